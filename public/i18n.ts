@@ -1,0 +1,112 @@
+export const DEFAULT_LOCALE = 'en';
+export const SUPPORTED_LOCALES = Object.freeze(['en', 'zh-CN'] as const);
+
+export type Locale = (typeof SUPPORTED_LOCALES)[number];
+
+export type MessageTable = Readonly<Record<string, string>>;
+
+/** A module's texts. A key that the Chinese table lacks is answered from the English one. */
+export type MessageCatalog = Readonly<Partial<Record<Locale, MessageTable>>>;
+
+export type MessageValues = Readonly<Record<string, string | number>>;
+
+export interface Translator {
+  (key: string, values?: MessageValues, fallback?: string): string;
+  readonly locale: Locale;
+}
+
+/** Any language tag, also none. */
+export type LanguageTag = string | null | undefined;
+
+function localeOfTag(value: LanguageTag): Locale | null {
+  const tag = (value ?? '').trim().replaceAll('_', '-').toLowerCase();
+  if (tag === 'zh' || tag.startsWith('zh-')) return 'zh-CN';
+  if (tag === 'en' || tag.startsWith('en-')) return 'en';
+  return null;
+}
+
+export function normalizeLocaleTag(
+  value: LanguageTag,
+  fallback: LanguageTag = DEFAULT_LOCALE,
+): Locale {
+  return (
+    localeOfTag(value) ?? SUPPORTED_LOCALES.find((locale) => locale === fallback) ?? DEFAULT_LOCALE
+  );
+}
+
+/** The locale for a user's preference; only "system" (or none) asks the platform's languages. */
+export function resolveLocalePreference(
+  language: LanguageTag = 'system',
+  systemLanguages: readonly LanguageTag[] | LanguageTag = [],
+): Locale {
+  const preferred = localeOfTag(language);
+  if (preferred) return preferred;
+  const preference = (language ?? '').trim().toLowerCase();
+  if (preference !== '' && preference !== 'system') return DEFAULT_LOCALE;
+  const languages = typeof systemLanguages === 'object' ? systemLanguages : [systemLanguages];
+  for (const candidate of languages ?? []) {
+    const locale = localeOfTag(candidate);
+    if (locale) return locale;
+  }
+  return DEFAULT_LOCALE;
+}
+
+/** Fills `{name}` placeholders; one without a value stays as written, so that it is noticed. */
+export function formatMessage(template: string | undefined, values: MessageValues = {}): string {
+  return (template ?? '').replace(/\{([A-Za-z0-9_]+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  );
+}
+
+export function createTranslator(
+  messages: MessageCatalog | null | undefined,
+  locale: LanguageTag = DEFAULT_LOCALE,
+): Translator {
+  const resolved = normalizeLocaleTag(locale);
+  const tables = [messages?.[resolved], messages?.[DEFAULT_LOCALE]];
+  const translate = (key: string, values: MessageValues = {}, fallback = key): string => {
+    const table = tables.find((candidate) => candidate && Object.hasOwn(candidate, key));
+    return formatMessage(table?.[key] ?? fallback, values);
+  };
+  return Object.assign(translate, { locale: resolved });
+}
+
+/** What `localizeDocument` needs of an element; the module also runs where there is no page. */
+interface LocalizableElement {
+  textContent: string | null;
+  getAttribute(name: string): string | null;
+  setAttribute(name: string, value: string): void;
+}
+
+interface LocalizableRoot {
+  readonly documentElement?: LocalizableElement | null;
+  readonly ownerDocument?: { readonly documentElement: LocalizableElement | null } | null;
+  querySelectorAll(selector: string): Iterable<LocalizableElement>;
+}
+
+const MARKED_ATTRIBUTES = [
+  'title',
+  'data-ui-tooltip',
+  'placeholder',
+  'aria-label',
+  'data-empty-label',
+] as const;
+
+/** Writes the texts of all elements that carry a `data-i18n…` marker below the root. */
+export function localizeDocument(root: LocalizableRoot, translate: Translator): void {
+  const documentElement = root.documentElement ?? root.ownerDocument?.documentElement;
+  documentElement?.setAttribute('lang', translate.locale);
+  documentElement?.setAttribute('data-locale', translate.locale);
+
+  for (const element of root.querySelectorAll('[data-i18n]')) {
+    const key = element.getAttribute('data-i18n');
+    if (key) element.textContent = translate(key);
+  }
+  for (const attribute of MARKED_ATTRIBUTES) {
+    const marker = `data-i18n-${attribute}`;
+    for (const element of root.querySelectorAll(`[${marker}]`)) {
+      const key = element.getAttribute(marker);
+      if (key) element.setAttribute(attribute, translate(key));
+    }
+  }
+}

@@ -1,0 +1,83 @@
+// Builds the program into dist/, which mirrors the sources: a relative import that holds in the
+// sources holds in the build too. `--watch` rebuilds on every change.
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import * as esbuild from 'esbuild';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const watch = process.argv.includes('--watch');
+
+/** The scripts that the page loads as one file each, by their name in dist/public. */
+const bundles = {
+  app: 'public/app/main.ts',
+  'source-editor.bundle': 'src/client/source-editor.ts',
+  'mermaid-renderer.bundle': 'src/client/mermaid-renderer.ts',
+};
+
+/** @param {string} folder @param {boolean} recursive */
+async function modulesIn(folder, recursive) {
+  const entries = await readdir(path.join(root, folder), { recursive });
+  return entries
+    .filter((name) => name.endsWith('.ts') && !/\.(test|d)\.ts$/.test(name))
+    .map((name) => path.join(folder, name));
+}
+
+const programModules = (await modulesIn('src', true)).filter(
+  (name) => !/^src[/\\](client|types)[/\\]/.test(name),
+);
+
+/** @type {esbuild.BuildOptions} */
+const common = {
+  absWorkingDir: root,
+  format: 'esm',
+  target: 'es2023',
+  // Without it every Chinese text is written as escapes and doubles in size.
+  charset: 'utf8',
+  logLevel: 'warning',
+};
+
+/** @type {esbuild.BuildOptions[]} */
+const builds = [
+  {
+    ...common,
+    entryPoints: [...programModules, ...(await modulesIn('public', false))],
+    outbase: '.',
+    outdir: 'dist',
+  },
+  {
+    ...common,
+    entryPoints: Object.fromEntries(
+      Object.entries(bundles).filter(([, source]) => existsSync(path.join(root, source))),
+    ),
+    outdir: 'dist/public',
+    bundle: true,
+    minify: true,
+    sourcemap: 'linked',
+  },
+  {
+    ...common,
+    entryPoints: { styles: 'public/styles/index.css' },
+    outdir: 'dist/public',
+    bundle: true,
+  },
+];
+
+async function copyPage() {
+  await mkdir(path.join(root, 'dist/public'), { recursive: true });
+  await copyFile(path.join(root, 'public/index.html'), path.join(root, 'dist/public/index.html'));
+  await copyFile(path.join(root, 'package.json'), path.join(root, 'dist/package.json'));
+}
+
+await rm(path.join(root, 'dist'), { recursive: true, force: true });
+await copyPage();
+
+if (watch) {
+  const { watch: watchFile } = await import('node:fs');
+  watchFile(path.join(root, 'public/index.html'), () => void copyPage());
+  const contexts = await Promise.all(builds.map((options) => esbuild.context(options)));
+  await Promise.all(contexts.map((context) => context.watch()));
+} else {
+  await Promise.all(builds.map((options) => esbuild.build(options)));
+}

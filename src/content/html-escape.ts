@@ -1,0 +1,17 @@
+const REFERENCES: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
+
+/** Escapes a text for element content and for attributes in double quotes. */
+export function escapeText(value: string): string {
+  return value.replace(/[&<>"]/g, (character) => REFERENCES[character] ?? character);
+}
+
+/** Escapes a text for any quoted attribute. */
+export function escapeAttribute(value: string): string {
+  return value.replace(/[&<>"']/g, (character) => REFERENCES[character] ?? character);
+}

@@ -1,0 +1,44 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { chromiumPath } from './e2e/chromium.js';
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['{src,public}/**/*.test.ts'],
+          exclude: ['**/*.page.test.ts'],
+          // One module registry for all files is five times as fast; tests clean up after themselves.
+          pool: 'forks',
+          isolate: false,
+          testTimeout: 20_000,
+        },
+      },
+      {
+        publicDir: false,
+        test: {
+          name: 'page',
+          include: ['{src,public}/**/*.page.test.ts'],
+          fileParallelism: false,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});

@@ -1,0 +1,55 @@
+import { type ExternalCommandResult, runExternalCommand } from '../external-command.js';
+
+/** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
+export type GitRunner = (cwd: string, args: readonly string[]) => Promise<ExternalCommandResult>;
+
+export interface GitCommandOptions {
+  /** Variables for this one command, such as a private index. */
+  readonly environment?: Readonly<Record<string, string>>;
+}
+
+/** One changed picture or a folder of thousands of new files prints far more than Node's 1 MiB. */
+const OUTPUT_LIMIT = 256 * 1024 * 1024;
+
+/** A parent process (a Git hook or alias) leaves these behind; they beat the folder Git runs in. */
+const INHERITED_REPOSITORY_VARIABLES = [
+  'GIT_DIR',
+  'GIT_WORK_TREE',
+  'GIT_COMMON_DIR',
+  'GIT_INDEX_FILE',
+  'GIT_OBJECT_DIRECTORY',
+  'GIT_PREFIX',
+];
+
+function gitEnvironment(additions: Readonly<Record<string, string>>): NodeJS.ProcessEnv {
+  const inherited = { ...process.env };
+  for (const name of INHERITED_REPOSITORY_VARIABLES) delete inherited[name];
+  return {
+    ...inherited,
+    // Failures are recognised by Git's English phrases.
+    LANGUAGE: 'en',
+    // Without this Git waits for a login in a terminal that nobody sees.
+    GIT_TERMINAL_PROMPT: '0',
+    // A status poll must not hold the index lock against the user's own Git commands.
+    GIT_OPTIONAL_LOCKS: '0',
+    ...additions,
+  };
+}
+
+/** The one way this program runs Git. */
+export function runGitCommand(
+  cwd: string,
+  args: readonly string[],
+  { environment = {} }: GitCommandOptions = {},
+): Promise<ExternalCommandResult> {
+  return runExternalCommand('git', args, {
+    cwd,
+    env: gitEnvironment(environment),
+    maxBuffer: OUTPUT_LIMIT,
+  });
+}
+
+/** A path argument that names just this path: a plain `[s].md` also matches `s.md`. */
+export function literalPath(path: string): string {
+  return `:(literal)${path}`;
+}

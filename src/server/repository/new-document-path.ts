@@ -1,0 +1,131 @@
+import { realpath, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { HttpStatusError } from '../http-status-error.js';
+import { isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
+
+type MessageKey =
+  | 'location'
+  | 'format'
+  | 'nameRequired'
+  | 'nameInvalid'
+  | 'locationOutside'
+  | 'pathOutside';
+
+type NewDocumentTranslator = (key: MessageKey, values?: Readonly<Record<string, string>>) => string;
+
+export const NEW_DOCUMENT_MESSAGES: Readonly<
+  Record<'en' | 'zh-CN', Readonly<Record<MessageKey, string>>>
+> = {
+  en: {
+    location: 'The document location must be an existing directory.',
+    format: 'Document format must be Markdown or MDX.',
+    nameRequired: 'Enter a document name.',
+    nameInvalid: 'The document name contains characters that are not supported by the system.',
+    locationOutside: 'The document location must be inside the current repository.',
+    pathOutside: 'The document path must be inside the current repository: {path}',
+  },
+  'zh-CN': {
+    location: '创建位置必须是已有目录。',
+    format: '文档格式只支持 Markdown 或 MDX。',
+    nameRequired: '请输入文档名称。',
+    nameInvalid: '文档名称包含系统不支持的字符。',
+    locationOutside: '创建位置必须位于当前仓库内。',
+    pathOutside: '路径必须位于当前仓库内：{path}',
+  },
+};
+
+export const NEW_DOCUMENT_ERROR_CODES: Readonly<Record<MessageKey, string>> = {
+  location: 'new_document_directory_invalid',
+  format: 'new_document_format_invalid',
+  nameRequired: 'new_document_name_required',
+  nameInvalid: 'new_document_name_invalid',
+  locationOutside: 'new_document_path_outside_repository',
+  pathOutside: 'new_document_path_outside_repository',
+};
+
+export interface NewDocumentRequest {
+  readonly directory?: string | undefined;
+  readonly name?: string | undefined;
+  readonly format?: string | undefined;
+  readonly language?: string | undefined;
+  readonly locale?: string | undefined;
+}
+
+export interface NewDocumentPath extends RootedPath {
+  readonly title: string;
+  /** Without its dot. */
+  readonly extension: 'md' | 'mdx';
+}
+
+/** Any tag that begins with "zh" is Chinese here, and a placeholder without a value is empty. */
+export function createNewDocumentTranslator(locale: string): NewDocumentTranslator {
+  const messages = NEW_DOCUMENT_MESSAGES[/^zh/i.test(locale) ? 'zh-CN' : 'en'];
+  return (key, values = {}) =>
+    messages[key].replace(/\{([A-Za-z]+)\}/g, (_, name: string) =>
+      Object.hasOwn(values, name) ? (values[name] ?? '') : '',
+    );
+}
+
+export async function resolveNewDocumentPath(
+  repoRoot: string,
+  {
+    directory = '',
+    name = '',
+    format = 'md',
+    language = 'en',
+    locale = language,
+  }: NewDocumentRequest,
+): Promise<NewDocumentPath> {
+  const translate = createNewDocumentTranslator(locale);
+  const refusal = (key: MessageKey, values?: Readonly<Record<string, string>>) =>
+    new HttpStatusError(400, translate(key, values), NEW_DOCUMENT_ERROR_CODES[key]);
+
+  const root = await realpath(repoRoot);
+  const relativeDirectory = normalizeRelativeDirectory(directory);
+  if (relativeDirectory === null) throw refusal('locationOutside');
+  const wantedFolder = path.resolve(root, relativeDirectory);
+  if (!isInsideFolder(root, wantedFolder)) throw refusal('pathOutside', { path: directory });
+  const folder = await realpath(wantedFolder);
+  if (!isInsideFolder(root, folder)) throw refusal('pathOutside', { path: directory });
+  if (!(await stat(folder)).isDirectory()) throw refusal('location');
+
+  const extension = normalizeDocumentFormat(format);
+  if (extension === null) throw refusal('format');
+  const title = name
+    .trim()
+    .replace(/\.mdx?$/i, '')
+    .trim();
+  if (title === '') throw refusal('nameRequired');
+  if (!isPortableName(title)) throw refusal('nameInvalid');
+
+  const fileName = `${title}.${extension}`;
+  const absolutePath = path.join(folder, fileName);
+  if (!isInsideFolder(root, absolutePath)) throw refusal('pathOutside', { path: fileName });
+  const relativePath = relativeRepositoryPath(root, absolutePath);
+  return { root, absolutePath, relativePath, title, extension };
+}
+
+function normalizeRelativeDirectory(directory: string): string | null {
+  const text = directory.trim().replaceAll('\\', '/');
+  if (text === '' || text === '.') return '';
+  if (path.posix.isAbsolute(text) || path.win32.isAbsolute(text)) return null;
+  const isPlain = text
+    .split('/')
+    .every((segment) => segment !== '' && segment !== '.' && segment !== '..');
+  return isPlain ? text : null;
+}
+
+function normalizeDocumentFormat(format: string): 'md' | 'mdx' | null {
+  const text = format.trim().toLowerCase().replace(/^\./, '');
+  return text === 'md' || text === 'mdx' ? text : null;
+}
+
+/** Whether a file of this name can exist on every system the repository is cloned to. */
+function isPortableName(name: string): boolean {
+  return (
+    // oxlint-disable-next-line no-control-regex -- control characters are what is refused here
+    !/[\u0000-\u001f<>:/\\|?*"]/.test(name) &&
+    !name.endsWith('.') &&
+    !/^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i.test(name)
+  );
+}

@@ -1,0 +1,171 @@
+import type { Stats } from 'node:fs';
+import { access, lstat, realpath, stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { FileTypeInfo } from '../../types/files.js';
+import { ExternalCommandOutputError } from '../external-command.js';
+import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
+import { runGitCommand } from '../git/git-command.js';
+import { HttpStatusError } from '../http-status-error.js';
+import type { GitOptions } from './git-worktrees.js';
+import {
+  extensionForPath,
+  isMarkdownPath,
+  openableFileTypeForPath,
+  RAW_ASSET_EXTENSIONS,
+} from './file-types.js';
+
+export interface RepositoryPath {
+  readonly absolutePath: string;
+  /** With "/" separators; empty for the root. */
+  readonly relativePath: string;
+}
+
+export interface RootedPath extends RepositoryPath {
+  /** The real path of the repository's folder. */
+  readonly root: string;
+}
+
+/** A file to open; links and submodules stand for themselves and are never read through. */
+export interface OpenablePath extends RepositoryPath, FileTypeInfo {
+  readonly fileStat: Stats;
+}
+
+export function toPosixPath(value: string): string {
+  return value.split(path.sep).join('/');
+}
+
+export function isInsideFolder(root: string, candidate: string): boolean {
+  if (candidate === root) return true;
+  return candidate.startsWith(root.endsWith(path.sep) ? root : root + path.sep);
+}
+
+/** The path relative to the root, in the form that page and server exchange. */
+export function relativeRepositoryPath(root: string, absolutePath: string): string {
+  return toPosixPath(path.relative(root, absolutePath));
+}
+
+export async function findRepoRoot(
+  startDir = process.cwd(),
+  { gitRunner = runGitCommand }: GitOptions = {},
+): Promise<string> {
+  const folder = await realpath(startDir).catch((error: unknown) => {
+    throw isMissingEntry(error)
+      ? new GitRepositoryNotFoundError(startDir, { cause: error })
+      : error;
+  });
+  const args = ['rev-parse', '--show-toplevel'];
+  const output = await gitRunner(folder, args).catch((error: unknown) => {
+    if (!gitCommandReportsMissingRepository(error)) throw error;
+    throw new GitRepositoryNotFoundError(startDir, { cause: error });
+  });
+  const root = output.stdout.trim();
+  if (!path.isAbsolute(root) || /[\r\n\0]/.test(root)) {
+    throw new ExternalCommandOutputError('git', args, 'an invalid repository root');
+  }
+  return root;
+}
+
+export function isMissingEntry(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+export async function resolveInsideRepo(repoRoot: string, inputPath: string): Promise<RootedPath> {
+  const root = await realpath(repoRoot);
+  const absolutePath = await realpath(path.resolve(root, inputPath));
+  if (!isInsideFolder(root, absolutePath)) {
+    throw new Error(`Preview path must be inside the repository: ${inputPath}`);
+  }
+  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath) };
+}
+
+export async function resolvePreviewPath(
+  repoRoot: string,
+  inputPath: string,
+): Promise<RepositoryPath> {
+  const { absolutePath, relativePath } = await resolveInsideRepo(repoRoot, inputPath);
+  if (!(await stat(absolutePath)).isFile()) {
+    throw new Error(`Preview path must point to a file: ${inputPath}`);
+  }
+  if (!isMarkdownPath(absolutePath)) {
+    throw new Error(`Preview path must be a Markdown or MDX file: ${inputPath}`);
+  }
+  return { absolutePath, relativePath };
+}
+
+export async function resolveRawAssetPath(
+  repoRoot: string,
+  inputPath: string,
+): Promise<RepositoryPath & { readonly extension: string }> {
+  const { absolutePath, relativePath } = await resolveInsideRepo(repoRoot, inputPath);
+  if (!(await stat(absolutePath)).isFile()) {
+    throw new Error(`Asset path must point to a file: ${inputPath}`);
+  }
+  const extension = extensionForPath(absolutePath);
+  if (!RAW_ASSET_EXTENSIONS.has(extension)) {
+    throw new Error(`Unsupported preview asset type: ${inputPath}`);
+  }
+  return { absolutePath, relativePath, extension };
+}
+
+interface RepositoryEntry extends RootedPath {
+  readonly fileStat: Stats;
+}
+
+/** Finds an entry without following it, while the folders on the way to it are followed. */
+export async function resolveRepositoryEntry(
+  repoRoot: string,
+  inputPath: string,
+): Promise<RepositoryEntry> {
+  const root = await realpath(repoRoot);
+  const candidate = path.resolve(root, inputPath);
+  const absolutePath =
+    candidate === root
+      ? root
+      : path.join(await realpath(path.dirname(candidate)), path.basename(candidate));
+  if (!isInsideFolder(root, absolutePath)) {
+    throw new Error(`Preview path must be inside the repository: ${inputPath}`);
+  }
+  const fileStat = await lstat(absolutePath);
+  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
+}
+
+async function entryType(
+  { absolutePath, fileStat }: RepositoryEntry,
+  inputPath: string,
+): Promise<FileTypeInfo> {
+  const closed = { extension: '', editable: false, text: false, raw: false };
+  if (fileStat.isSymbolicLink()) return { kind: 'symlink', ...closed };
+  if (fileStat.isFile()) return openableFileTypeForPath(absolutePath);
+  if (!fileStat.isDirectory()) {
+    throw new Error(`Preview path must point to a repository file: ${inputPath}`);
+  }
+  const holdsRepository = await access(path.join(absolutePath, '.git')).then(
+    () => true,
+    () => false,
+  );
+  if (!holdsRepository) throw new Error(`Preview path must point to a file: ${inputPath}`);
+  return { kind: 'submodule', ...closed };
+}
+
+export async function resolveOpenablePath(
+  repoRoot: string,
+  inputPath: string,
+): Promise<OpenablePath> {
+  const entry = await resolveRepositoryEntry(repoRoot, inputPath);
+  const { absolutePath, relativePath, fileStat } = entry;
+  return { absolutePath, relativePath, ...(await entryType(entry, inputPath)), fileStat };
+}
+
+export async function resolveExistingRepoPath(
+  repoRoot: string,
+  inputPath = '',
+): Promise<RootedPath & { readonly fileStat: Stats }> {
+  const root = await realpath(repoRoot);
+  const outside = () => new HttpStatusError(400, `路径必须位于当前仓库内：${inputPath}`);
+  const candidate = path.resolve(root, inputPath || '.');
+  if (!isInsideFolder(root, candidate)) throw outside();
+  const absolutePath = await realpath(candidate);
+  if (!isInsideFolder(root, absolutePath)) throw outside();
+  const fileStat = await stat(absolutePath);
+  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
+}

@@ -1,0 +1,122 @@
+import { isExternalCommandExit } from '../external-command.js';
+import { runGitCommand } from './git-command.js';
+
+/** Runs Git with variables of its own for one command, as `runGitCommand` does. */
+export type SnapshotCommandRunner = typeof runGitCommand;
+
+/** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
+export interface ImmutableGitSnapshot {
+  readonly baseCommit: string;
+  readonly tree: string;
+  /** Its only parent is `baseCommit`. */
+  readonly snapshotCommit: string;
+}
+
+/** The same changes on top of the remote commit. */
+export interface RebasedGitSnapshot {
+  readonly ok: true;
+  readonly conflict: false;
+  readonly tree: string;
+  readonly rebasedCommit: string;
+}
+
+export interface GitSnapshotConflict {
+  readonly ok: false;
+  readonly conflict: true;
+}
+
+const SNAPSHOT_NAME = 'Corvane';
+const SNAPSHOT_EMAIL = 'snapshot@corvane.invalid';
+
+const SNAPSHOT_IDENTITY = {
+  GIT_AUTHOR_NAME: SNAPSHOT_NAME,
+  GIT_AUTHOR_EMAIL: SNAPSHOT_EMAIL,
+  GIT_COMMITTER_NAME: SNAPSHOT_NAME,
+  GIT_COMMITTER_EMAIL: SNAPSHOT_EMAIL,
+};
+
+export function parseGitOid(output: string, label = 'commit id'): string {
+  const id = output.trim();
+  if (/^[0-9a-f]{40,64}$/i.test(id)) return id;
+  throw new Error(`Git returned an invalid ${label}: ${id || '<empty>'}`);
+}
+
+interface TreeOptions {
+  readonly repoRoot: string;
+  /** A private index file, so that the user's own stays as it is. */
+  readonly indexPath: string;
+  readonly commandRunner?: SnapshotCommandRunner;
+}
+
+/** Writes the worktree's present content, without ignored files, as a Git tree. */
+export async function createImmutableGitTree({
+  repoRoot,
+  indexPath,
+  commandRunner = runGitCommand,
+}: TreeOptions): Promise<string> {
+  const run = (...args: string[]) =>
+    commandRunner(repoRoot, args, { environment: { GIT_INDEX_FILE: indexPath } });
+  await run('read-tree', 'HEAD');
+  // Other repositories inside this one have a life of their own, and an empty one cannot be added.
+  const untracked = await run('ls-files', '--others', '--exclude-standard', '-z');
+  const nestedRepositories = untracked.stdout.split('\0').filter((path) => path.endsWith('/'));
+  const exclusions = nestedRepositories.map((path) => `:(exclude,literal)${path}`);
+  await run('add', '-A', '--', '.', ...exclusions);
+  return parseGitOid((await run('write-tree')).stdout, 'snapshot tree');
+}
+
+export async function createImmutableGitSnapshot({
+  message = 'Corvane local workspace snapshot',
+  ...options
+}: TreeOptions & { readonly message?: string }): Promise<ImmutableGitSnapshot> {
+  const { repoRoot, commandRunner = runGitCommand } = options;
+  // The tree comes first: a HEAD that moves meanwhile then shows as another base commit.
+  const tree = await createImmutableGitTree(options);
+  const head = await commandRunner(repoRoot, ['rev-parse', '--verify', 'HEAD']);
+  const baseCommit = parseGitOid(head.stdout, 'base commit');
+  const commit = await commandRunner(
+    repoRoot,
+    ['commit-tree', tree, '-p', baseCommit, '-m', message],
+    { environment: SNAPSHOT_IDENTITY },
+  );
+  return { baseCommit, tree, snapshotCommit: parseGitOid(commit.stdout, 'snapshot commit') };
+}
+
+/** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
+function isMergeConflict(error: unknown): boolean {
+  const hasTree = error instanceof Error && 'stdout' in error && Boolean(error.stdout);
+  return hasTree && isExternalCommandExit(error, 1);
+}
+
+/** Merges a snapshot with a remote commit as trees; neither worktree nor index takes part. */
+export async function rebaseImmutableGitSnapshot({
+  repoRoot,
+  snapshotCommit,
+  remoteCommit,
+  message = 'Corvane local workspace snapshot on remote',
+  commandRunner = runGitCommand,
+}: {
+  readonly repoRoot: string;
+  readonly snapshotCommit: string;
+  readonly remoteCommit: string;
+  readonly message?: string;
+  readonly commandRunner?: SnapshotCommandRunner;
+}): Promise<RebasedGitSnapshot | GitSnapshotConflict> {
+  let merged: string;
+  try {
+    const args = ['merge-tree', '--write-tree', remoteCommit, snapshotCommit];
+    merged = (await commandRunner(repoRoot, args)).stdout;
+  } catch (error) {
+    if (isMergeConflict(error)) return { ok: false, conflict: true };
+    throw error;
+  }
+  // Remarks about the merge may follow the tree.
+  const tree = parseGitOid(merged.split('\n', 1).join(''), 'merged tree');
+  const commit = await commandRunner(
+    repoRoot,
+    ['commit-tree', tree, '-p', remoteCommit, '-m', message],
+    { environment: SNAPSHOT_IDENTITY },
+  );
+  const rebasedCommit = parseGitOid(commit.stdout, 'rebased snapshot commit');
+  return { ok: true, conflict: false, tree, rebasedCommit };
+}

@@ -15,3 +15,103 @@ export interface RepositoryChange {
   /** The two status letters as Git prints them. */
   readonly rawStatus: string;
 }
+
+/** How the current branch stands to its counterpart on the remote. */
+export interface RemoteSyncCheck {
+  readonly ok: true;
+  readonly repo: string;
+  readonly branch: string;
+  readonly checkedAt: string;
+  readonly head: string;
+  readonly remoteCommit: string;
+  readonly remoteRef: string;
+  /** Commits that only the branch has. */
+  readonly ahead: number;
+  /** Commits that only the remote has. */
+  readonly behind: number;
+  readonly state: 'current' | 'local_ahead' | 'remote_ahead' | 'diverged';
+  readonly localChangeCount: number;
+  /** Paths that the remote's commits would change here. */
+  readonly incomingFiles: readonly string[];
+  readonly incomingCount: number;
+}
+
+export interface RemoteSyncCheckFailure {
+  readonly ok: false;
+  readonly repo: string;
+  readonly branch: string;
+  readonly checkedAt: string;
+  readonly code: 'no_branch' | 'no_remote_branch' | 'check_failed';
+  readonly state: 'unavailable';
+  readonly error: string;
+  readonly ahead: 0;
+  readonly behind: 0;
+  readonly incomingFiles: readonly [];
+  readonly incomingCount: 0;
+}
+
+export type RemoteSyncStatus = RemoteSyncCheck | RemoteSyncCheckFailure;
+
+export type RemoteMergeMode = 'fast_forward' | 'preserve_local_changes';
+
+export interface NoRemoteMerge extends RemoteSyncCheck {
+  readonly prepared: false;
+  readonly applied: false;
+  readonly mode: 'none';
+}
+
+export interface PreparedRemoteMerge extends RemoteSyncCheck {
+  readonly prepared: true;
+  readonly applied: false;
+  readonly mode: RemoteMergeMode;
+  /** The only handle on the preparation, valid once and for a minute. */
+  readonly preparationToken: string;
+  readonly changes: readonly RepositoryChange[];
+}
+
+export interface AppliedRemoteMerge extends RemoteSyncCheck {
+  readonly applied: true;
+  readonly mode: RemoteMergeMode;
+  readonly changes: readonly RepositoryChange[];
+  readonly updatedAt: string;
+}
+
+export type RemoteMergeFailureCode =
+  | RemoteSyncCheckFailure['code']
+  | 'remote_changed'
+  | 'workspace_changed'
+  | 'diverged'
+  | 'local_changes_require_confirmation'
+  | 'conflict'
+  | 'merge_failed'
+  | 'preparation_expired'
+  | 'recovery_required';
+
+/** What a failure still tells about a remote that answered. */
+export interface ReachableRemote extends Pick<
+  RemoteSyncCheck,
+  'head' | 'remoteCommit' | 'ahead' | 'behind' | 'incomingCount' | 'incomingFiles' | 'state'
+> {
+  readonly remoteOk: true;
+}
+
+export interface RemoteMergeFailure extends Partial<ReachableRemote> {
+  readonly ok: false;
+  readonly repo: string;
+  readonly branch: string;
+  readonly checkedAt: string;
+  readonly code: RemoteMergeFailureCode;
+  readonly step: string;
+  readonly error: string;
+  readonly files: readonly string[];
+  readonly resultTitle: string;
+  readonly resultHelp: string;
+  /** Empty when the failure needs no help of an agent. */
+  readonly agentPrompt: string;
+}
+
+export type RemoteMergeResult =
+  | NoRemoteMerge
+  | PreparedRemoteMerge
+  | AppliedRemoteMerge
+  | RemoteMergeFailure;

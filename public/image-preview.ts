@@ -1,0 +1,78 @@
+import { createTranslator, type LanguageTag, type Translator } from './i18n.js';
+import { WORKBENCH_MESSAGES } from './workbench-locales.js';
+
+const FRAME_SELECTOR = '.tessen-image-frame, .file-preview-image';
+const NOTE_SELECTOR = '.tessen-image-error';
+const WEB_ADDRESS = /^(?:https?:)?\/\//i;
+
+interface ImageLoadStateOptions {
+  readonly locale?: LanguageTag;
+}
+
+export function enhanceImageLoadStates(root: ParentNode, options?: ImageLoadStateOptions): void {
+  for (const image of root.querySelectorAll('img')) attachImageLoadState(image, options);
+}
+
+/** Names the image and the likely reason in its frame for as long as it cannot be loaded. */
+export function attachImageLoadState(
+  image: HTMLImageElement | null,
+  { locale = 'zh-CN' }: ImageLoadStateOptions = {},
+): void {
+  if (!image || image.dataset['corvaneLoadStateAttached'] === 'true') return;
+  image.dataset['corvaneLoadStateAttached'] = 'true';
+
+  const onLoad = () => clearFailure(image);
+  const onError = () => showFailure(image, locale);
+  image.addEventListener('load', onLoad);
+  image.addEventListener('error', onError);
+  if (image.complete) queueMicrotask(image.naturalWidth > 0 ? onLoad : onError);
+}
+
+function frameOf(image: HTMLImageElement): Element | null {
+  return image.closest(FRAME_SELECTOR) ?? image.parentElement;
+}
+
+function clearFailure(image: HTMLImageElement): void {
+  image.removeAttribute('aria-invalid');
+  const frame = frameOf(image);
+  frame?.classList.remove('is-load-error');
+  frame?.querySelector(NOTE_SELECTOR)?.remove();
+}
+
+function showFailure(image: HTMLImageElement, locale: LanguageTag): void {
+  const frame = frameOf(image);
+  if (!frame || frame.querySelector(NOTE_SELECTOR)) return;
+  const note = document.createElement('span');
+  note.className = 'tessen-image-error';
+  note.role = 'note';
+  note.textContent = imageLoadFailureMessage(
+    { src: image.getAttribute('src') || image.currentSrc, alt: image.alt },
+    locale,
+  );
+  image.setAttribute('aria-invalid', 'true');
+  frame.classList.add('is-load-error');
+  frame.append(note);
+}
+
+export function imageLoadFailureMessage(
+  { src = '', alt = '' }: { readonly src?: string; readonly alt?: string },
+  locale: LanguageTag = 'zh-CN',
+): string {
+  const translate = createTranslator(WORKBENCH_MESSAGES, locale);
+  const source = src.trim();
+  const reason = WEB_ADDRESS.test(source) ? 'image.remoteFailure' : 'image.localFailure';
+  return translate('image.failure', {
+    label: imageLabel(source, alt.trim(), translate),
+    reason: translate(reason),
+  });
+}
+
+function imageLabel(source: string, alt: string, translate: Translator): string {
+  const base = 'http://page.invalid';
+  const address = URL.canParse(source, base) ? new URL(source, base) : null;
+  const repositoryPath = address?.pathname === '/raw' && address.searchParams.get('file');
+  if (repositoryPath) return repositoryPath;
+  if (address && WEB_ADDRESS.test(source)) return address.href;
+  if (address?.protocol === 'data:') return alt || translate('image.inline');
+  return source || alt || translate('image.unknown');
+}

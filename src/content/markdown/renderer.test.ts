@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import { renderMarkdown } from './renderer.js';
+
+/** The gutter of each block: its layout and the texts of its buttons. */
+function gutters(html: string): string[] {
+  return [...html.matchAll(/class="source-line-gutter"([^>]*)>(.*?)<\/div>/g)].map(
+    ([, attributes = '', buttons = '']) => {
+      const layout = /layout="(\w+)"/.exec(attributes)?.[1] ?? 'plain';
+      const texts = [...buttons.matchAll(/>([^<]+)<\/button>/g)].map(([, text]) => text);
+      return `${layout}: ${texts.join(' ')}`;
+    },
+  );
+}
+
+test('lines count from the file’s first line, front matter included', () => {
+  const html = renderMarkdown('---\ntitle: A\n---\n# One\n\ntwo\nthree\n');
+  expect(gutters(html)).toEqual(['plain: 4', 'plain: 6–7']);
+  expect(html).toContain('data-source-start="6" data-source-end="7"');
+  expect(html).toContain('data-source-line="6" data-source-end="7" title="Select lines 6-7"');
+});
+
+test.each([
+  ['only front matter', '---\ntitle: A\n---', ''],
+  ['an empty front matter', '---\n\n---\n', ''],
+  ['two thematic breaks', '---\n---\n', '<hr>\n<hr>\n'],
+])('front matter: %s', (_, source, html) => {
+  expect(renderMarkdown(source)).toBe(html);
+});
+
+test('the gutter speaks the reader’s language', () => {
+  const html = renderMarkdown('a\nb', { locale: 'zh-TW' });
+  expect(html).toContain('aria-label="源文件行号"');
+  expect(html).toContain('title="选择第 1-2 行"');
+});
+
+test('headings get unique ids from their plain text', () => {
+  const source = [
+    'Intro',
+    'Intro',
+    'Intro 2',
+    '**Über** _uns_',
+    '!!!',
+    'my_file',
+    '[A](b.md) ![c](d)',
+  ];
+  const html = renderMarkdown(source.map((text) => `# ${text}`).join('\n'));
+  expect([...html.matchAll(/<h1 id="([^"]*)"/g)].map(([, id]) => id)).toEqual([
+    'intro',
+    'intro-2',
+    'intro-2-2',
+    'über-uns',
+    'section',
+    'myfile',
+    'a-c',
+  ]);
+});
+
+test('a list is one block with a button for each item, at every depth', () => {
+  const html = renderMarkdown('- a\n- b\n  - c\n\n    more\n- d\n\n> - quoted\n');
+  expect(gutters(html)).toEqual(['list: 1 2 3 6', 'list: 8']);
+  expect(html.match(/data-source-list-line="\d"/g)).toHaveLength(5);
+});
+
+test('the paragraphs of a quote are blocks, the quote is none', () => {
+  const html = renderMarkdown('> one\n>\n> two');
+  expect(gutters(html)).toEqual(['plain: 1', 'plain: 3']);
+  expect(html).toMatch(/^<blockquote>\n<div class="source-block"/);
+});
+
+test.each([
+  ['```js\na < b\n\n```', 'code: 2 3', 'class="language-js"'],
+  ['    a\n\n    b', 'code: 1 2 3', '<code><span'],
+  ['```\n```', 'code: ', 'data-source-start="1" data-source-end="2"'],
+  ['```\nopen', 'code: 2', '<span class="source-code-line" data-source-code-line="2">open</span>'],
+  [
+    '~~~Mermaid x\nA-->B & C\nD\n~~~',
+    'diagram: 2–3',
+    '<code data-mermaid-source>A--&gt;B &amp; C\nD\n</code>',
+  ],
+  ['```mermaid\n```', 'diagram: 1 2', '<code data-mermaid-source></code>'],
+])('code lines are numbered as they stand in the file: %j', (source, gutter, markup) => {
+  const html = renderMarkdown(source);
+  expect(gutters(html)).toEqual([gutter]);
+  expect(html).toContain(markup);
+});
+
+test('raw HTML stays text', () => {
+  expect(renderMarkdown('<script>x</script> <b onclick="y">')).toContain(
+    '&lt;script&gt;x&lt;/script&gt; &lt;b onclick=&quot;y&quot;&gt;',
+  );
+});
+
+test.each(['[', '# [', '[a](', '![', '`', '|', '<img ', '<', 'a=', '<br ', '# '])(
+  'a run of %j renders in time that grows with its length',
+  (piece) => {
+    const begin = performance.now();
+    renderMarkdown(piece.repeat(250_000));
+    expect(performance.now() - begin).toBeLessThan(10_000);
+  },
+);

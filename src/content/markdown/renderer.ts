@@ -1,0 +1,35 @@
+import createMarkdownIt, { type MarkdownIt } from 'markdown-it';
+import { createTranslator } from '../../../public/i18n.js';
+import { codeBlocks } from './code-blocks.js';
+import { splitFrontMatter } from './front-matter.js';
+import { headings } from './headings.js';
+import { images } from './images.js';
+import { lists } from './lists.js';
+import { MARKDOWN_MESSAGES } from './messages.js';
+import { paragraphs } from './paragraphs.js';
+import { repositoryLinks } from './repository-links.js';
+import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js';
+
+export type { MarkdownRenderOptions } from './source-block.js';
+
+/** What documents show beyond the parser's own blocks. The order decides which rule is asked first. */
+const FEATURES = [images, repositoryLinks, headings, paragraphs, lists, codeBlocks] as const;
+
+/** The parser and renderer of one document. */
+export function createRenderer(environment: RenderEnvironment): MarkdownIt {
+  const markdown = createMarkdownIt({ html: false, linkify: false, typographer: false });
+  for (const feature of FEATURES) feature(markdown, environment);
+  return markdown;
+}
+
+/** The document as HTML: each block in a wrapper with its lines, links pointing into the workbench. */
+export function renderMarkdown(source: string, options: MarkdownRenderOptions = {}): string {
+  const [frontMatter, body] = splitFrontMatter(source);
+  return createRenderer({
+    options,
+    lineOffset: frontMatter.split('\n').length - 1,
+    translate: createTranslator(MARKDOWN_MESSAGES, options.locale),
+    listWrapStack: [],
+    headingIds: new Map(),
+  }).render(body);
+}

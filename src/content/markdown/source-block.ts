@@ -1,0 +1,96 @@
+import type { LanguageTag, Translator } from '../../../public/i18n.js';
+import type { SourceLineRange } from '../../types/source-lines.js';
+import { escapeAttribute } from '../html-escape.js';
+
+/** What is rendered where. */
+export interface MarkdownRenderOptions {
+  /** Repository-relative path of the document; without it relative links stay as written. */
+  readonly currentFile?: string | undefined;
+  /** Id of the repository, for the addresses that links become. */
+  readonly currentRepo?: string | undefined;
+  readonly locale?: LanguageTag;
+}
+
+/** What the rules of one render share. */
+export interface RenderEnvironment {
+  readonly options: MarkdownRenderOptions;
+  /** Lines of the front matter, which the parser never sees. */
+  readonly lineOffset: number;
+  readonly translate: Translator;
+  /** For each open list, whether it got a wrapper. */
+  readonly listWrapStack: boolean[];
+  /** The heading ids given out, each with the last number that was added to it. */
+  readonly headingIds: Map<string, number>;
+}
+
+/** A parsed block: its span of lines, 0-based and end-exclusive, without the front matter. */
+export interface SourceSpan {
+  readonly map: readonly [first: number, end: number] | null;
+}
+
+export type SourceLineLayout = 'list' | 'table' | 'code' | 'diagram';
+
+export interface SourceBlockOptions {
+  readonly lineLayout?: SourceLineLayout;
+  /** One button each; none at all for an empty list. Every line of the block when absent. */
+  readonly lines?: readonly number[];
+  /** One button each, in place of lines. */
+  readonly ranges?: readonly SourceLineRange[];
+}
+
+export function sourceRangeOf(span: SourceSpan, env: RenderEnvironment): SourceLineRange | null {
+  if (!span.map) return null;
+  const [first, end] = span.map;
+  return { start: first + env.lineOffset + 1, end: end + env.lineOffset };
+}
+
+function linesOf({ start, end }: SourceLineRange): number[] {
+  return Array.from({ length: end - start + 1 }, (_, index) => start + index);
+}
+
+function gutterRanges(
+  fallback: SourceLineRange,
+  { lines, ranges = [] }: SourceBlockOptions,
+): SourceLineRange[] {
+  if (ranges.length > 0) return ranges.toSorted((one, other) => one.start - other.start);
+  const numbers = lines
+    ? [...new Set(lines)].toSorted((one, other) => one - other)
+    : linesOf(fallback);
+  return numbers.map((line) => ({ start: line, end: line }));
+}
+
+function gutterButton({ start, end }: SourceLineRange, { translate }: RenderEnvironment): string {
+  const isRange = end > start;
+  const label = escapeAttribute(
+    isRange
+      ? translate('sourceLine.selectRange', { start, end })
+      : translate('sourceLine.select', { line: start }),
+  );
+  const endAttribute = isRange ? ` data-source-end="${end}"` : '';
+  const text = isRange ? `${start}–${end}` : String(start);
+  return `<button type="button" class="source-line-button" data-source-line="${start}"${endAttribute} title="${label}" aria-label="${label}">${text}</button>`;
+}
+
+/**
+ * Opens the wrapper that every top-level block stands in: its lines and a button for each of them.
+ * The gutter holds nothing but buttons, since the editor cuts it off at its first closing tag.
+ */
+export function sourceBlockOpen(
+  span: SourceSpan,
+  env: RenderEnvironment,
+  options: SourceBlockOptions = {},
+): string {
+  const blockRange = sourceRangeOf(span, env);
+  if (!blockRange) return '';
+  const ranges = gutterRanges(blockRange, options);
+  const start = (ranges[0] ?? blockRange).start;
+  const end = (ranges.at(-1) ?? blockRange).end;
+  const layout = options.lineLayout ? ` data-source-line-layout="${options.lineLayout}"` : '';
+  const gutterLabel = escapeAttribute(env.translate('sourceLine.gutter'));
+  const buttons = ranges.map((range) => gutterButton(range, env)).join('');
+  return `<div class="source-block" data-source-start="${start}" data-source-end="${end}"><div class="source-line-gutter"${layout} aria-label="${gutterLabel}">${buttons}</div><div class="source-block-content">`;
+}
+
+export function sourceBlockClose(): string {
+  return '</div></div>';
+}

@@ -1,3 +1,4 @@
+import { devNull } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumPath } from './e2e/chromium.js';
@@ -13,6 +14,8 @@ export default defineConfig({
           // One module registry for all files is five times as fast; tests clean up after themselves.
           pool: 'forks',
           isolate: false,
+          // Git in tests reads nothing of the machine's own configuration.
+          env: { GIT_CONFIG_GLOBAL: devNull, GIT_CONFIG_NOSYSTEM: '1' },
           testTimeout: 20_000,
         },
       },

@@ -87,7 +87,8 @@ function property(error: unknown, name: string): unknown {
   return error instanceof Object ? Reflect.get(error, name) : undefined;
 }
 
-function textProperty(error: unknown, name: string): string {
+/** A text that a failure of any kind carries under a name, or an empty one. */
+export function textProperty(error: unknown, name: string): string {
   const value = property(error, name);
   return typeof value === 'string' ? value : '';
 }

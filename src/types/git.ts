@@ -16,6 +16,12 @@ export interface RepositoryChange {
   readonly rawStatus: string;
 }
 
+export interface GitStatusPayload {
+  readonly repo: string;
+  readonly branch: string;
+  readonly changes: readonly RepositoryChange[];
+}
+
 /** How the current branch stands to its counterpart on the remote. */
 export interface RemoteSyncCheck {
   readonly ok: true;

@@ -1,0 +1,73 @@
+import type { RepositoryInfo } from '../../types/repository.js';
+import {
+  ExternalCommandOutputError,
+  externalCommandOutput,
+  isExternalCommandExit,
+} from '../external-command.js';
+import type { GitRunner } from './git-command.js';
+import { failedAt, runStep } from './git-step.js';
+
+type Worktree = Pick<RepositoryInfo, 'root'>;
+
+/** Where this repository remembers a branch of its origin. */
+export function remoteBranchRef(branch: string): string {
+  return `refs/remotes/origin/${branch}`;
+}
+
+/** Names both sides of the fetch: a clone of one branch remembers no other by itself. */
+export function fetchBranchArguments(branch: string): readonly string[] {
+  return ['fetch', '--no-tags', 'origin', `+refs/heads/${branch}:${remoteBranchRef(branch)}`];
+}
+
+/** Whether a failed fetch says that the origin has no such branch. */
+export function reportsMissingRemoteBranch(error: unknown): boolean {
+  return /couldn't find remote ref/i.test(externalCommandOutput(error));
+}
+
+export async function readCurrentHead(repo: Worktree, gitRunner: GitRunner): Promise<string> {
+  const args = ['rev-parse', '--verify', 'HEAD'];
+  const head = (await gitRunner(repo.root, args)).stdout.trim();
+  if (/^[0-9a-f]{40,64}$/i.test(head)) return head;
+  throw failedAt('sync guard', new ExternalCommandOutputError('git', args, 'an invalid commit id'));
+}
+
+export async function hasUpstreamBranch(
+  { repo }: { readonly repo: Worktree },
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  const args = ['rev-parse', '--abbrev-ref', '--symbolic-full-name', '@{upstream}'];
+  try {
+    return (await gitRunner(repo.root, args)).stdout.trim() !== '';
+  } catch (error) {
+    const output = isExternalCommandExit(error, 128) ? externalCommandOutput(error) : '';
+    if (/no upstream configured|no upstream branch|unknown revision/i.test(output)) return false;
+    // A clone of one branch knows the upstream of another without a ref of its own for it.
+    if (/not stored as a remote-tracking branch/i.test(output)) return true;
+    throw failedAt('preflight', error);
+  }
+}
+
+export interface CommitCounts {
+  readonly ahead: number;
+  readonly behind: number;
+}
+
+export function remoteCommitCounts(output: string): CommitCounts {
+  const counts = /^(\d+)\s+(\d+)$/.exec(output.trim());
+  if (counts) return { ahead: Number(counts[1]), behind: Number(counts[2]) };
+  const args = ['rev-list', '--left-right', '--count'];
+  throw failedAt(
+    'compare remote',
+    new ExternalCommandOutputError('git', args, 'invalid ahead and behind counts'),
+  );
+}
+
+/** Counts the commits that only HEAD has, and those that only the remembered remote branch has. */
+export async function compareWithRemote(
+  context: { readonly repo: Pick<RepositoryInfo, 'root' | 'branch'> },
+  gitRunner: GitRunner,
+): Promise<CommitCounts> {
+  const range = `HEAD...${remoteBranchRef(context.repo.branch)}`;
+  const args = ['rev-list', '--left-right', '--count', range];
+  return remoteCommitCounts((await runStep(context, 'compare remote', gitRunner, args)).stdout);
+}

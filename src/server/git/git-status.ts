@@ -1,0 +1,57 @@
+import type {
+  GitStatusPayload,
+  RepositoryChange,
+  RepositoryChangeStatus,
+} from '../../types/git.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { type GitRunner, runGitCommand } from './git-command.js';
+
+/** Every change of the worktree, untracked files one by one. */
+export const GIT_STATUS_ARGUMENTS: readonly string[] = [
+  'status',
+  '--porcelain=v1',
+  '-z',
+  '--untracked-files=all',
+];
+
+export function normalizeGitPath(path: string): string {
+  return path.replaceAll('\\', '/').replace(/^(?:\.\/|\/)/, '');
+}
+
+function statusLabel(rawStatus: string): RepositoryChangeStatus {
+  if (rawStatus === '??') return 'untracked';
+  if (rawStatus.includes('D')) return 'deleted';
+  if (rawStatus.includes('A')) return 'added';
+  if (rawStatus.includes('R')) return 'renamed';
+  if (rawStatus.includes('C')) return 'copied';
+  return 'modified';
+}
+
+/**
+ * Reads Git's status. A repository or linked worktree inside this one is no change of it, though
+ * Git lists its folder as untracked.
+ */
+export function repositoryChangesFromPorcelain(output = ''): RepositoryChange[] {
+  const changes: RepositoryChange[] = [];
+  const records = output.split('\0').values();
+  for (const record of records) {
+    const rawStatus = record.slice(0, 2);
+    const path = normalizeGitPath(record.slice(3));
+    const oldPath = /[RC]/.test(rawStatus) ? normalizeGitPath(records.next().value ?? '') : '';
+    if (path === '' || path.endsWith('/')) continue;
+    const status = statusLabel(rawStatus);
+    changes.push({ path, ...(oldPath && { oldPath }), status, rawStatus });
+  }
+  return changes;
+}
+
+export async function gitStatusPayload({
+  repo,
+  gitRunner = runGitCommand,
+}: {
+  readonly repo: Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
+  readonly gitRunner?: GitRunner | undefined;
+}): Promise<GitStatusPayload> {
+  const { stdout } = await gitRunner(repo.root, GIT_STATUS_ARGUMENTS);
+  return { repo: repo.id, branch: repo.branch, changes: repositoryChangesFromPorcelain(stdout) };
+}

@@ -1,0 +1,109 @@
+import { parseDelimitedRecords } from '../delimited-data.js';
+
+/** One value of a row: what it counts as, and the text that a reader sees. */
+export interface Cell {
+  readonly value: unknown;
+  readonly text: string;
+}
+
+/** A map, since an object would move columns named like whole numbers to the front. */
+export type Row = ReadonlyMap<string, Cell>;
+
+export interface DataBlock {
+  /** Lower case; empty when the fence names none. */
+  readonly format: string;
+  readonly data: string;
+}
+
+const NUMBER = /^-?\d+(?:\.\d+)?$/;
+const DATA_BLOCK = /^\s*```([\w-]*)[^\n]*\n([^]*)\n```\s*$/;
+
+/** A cell of separated text: "007" counts as the number 7 and shows as it was written. */
+export function parseCell(source: string): Cell {
+  const text = source.trim();
+  const number = NUMBER.test(text) ? Number(text) : Number.NaN;
+  return { value: Number.isFinite(number) ? number : text, text };
+}
+
+function displayText(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  if (typeof value === 'string') return value;
+  return typeof value === 'number' ? String(value) : JSON.stringify(value);
+}
+
+/** The members of a parsed JSON value or of a dataset's row; a plain text or number has none. */
+export function rowOf(record: unknown): Row {
+  const entries = typeof record === 'object' && record !== null ? Object.entries(record) : [];
+  return new Map(entries.map(([name, value]) => [name, { value, text: displayText(value) }]));
+}
+
+/** The first of the columns that exists, even when its cell is empty. */
+export function firstSet(row: Row, ...names: readonly string[]): Cell | undefined {
+  return names
+    .map((name) => row.get(name))
+    .find((cell) => cell?.value !== null && cell?.value !== undefined);
+}
+
+/** The text of a cell that counts as present; 0, false and blanks do not. */
+export function presentText(cell: Cell | undefined): string {
+  return cell?.value ? cell.text : '';
+}
+
+export function listAttribute(value = ''): string[] {
+  return value
+    .split(',')
+    .map((item) => item.trim())
+    .filter((item) => item !== '');
+}
+
+/** The fence that makes up a whole component body. */
+export function dataBlock(body: string): DataBlock | null {
+  const [match, format = '', data = ''] = DATA_BLOCK.exec(body) ?? [];
+  return match === undefined ? null : { format: format.toLowerCase(), data };
+}
+
+function rowsFromCells(names: readonly string[], records: readonly (readonly string[])[]): Row[] {
+  return records.map(
+    (record) => new Map(names.map((name, index) => [name, parseCell(record[index] ?? '')])),
+  );
+}
+
+function rowsFromJson(text: string): Row[] {
+  const value: unknown = JSON.parse(text);
+  const rows = typeof value === 'object' && value !== null && 'rows' in value ? value.rows : value;
+  if (!Array.isArray(rows)) return [];
+  return rows.filter((row) => typeof row === 'object' && row !== null).map(rowOf);
+}
+
+function rowsFromDelimited(text: string, delimiter: string): Row[] {
+  const [header = [], ...records] = parseDelimitedRecords(text.trim(), delimiter);
+  const names = header.map((name) => name.trim());
+  return rowsFromCells(
+    names,
+    records.filter((record) => record.some((field) => field.trim() !== '')),
+  );
+}
+
+function rowsFromMarkdownTable(text: string): Row[] {
+  const [names = [], , ...records] = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line.startsWith('|'))
+    .map((line) =>
+      line
+        .replace(/^\||(?<!\\)\|$/g, '')
+        .split(/(?<!\\)\|/)
+        .map((cell) => cell.replaceAll('\\|', '|').trim()),
+    );
+  return rowsFromCells(names, records);
+}
+
+/** Reads a component body: a fence of CSV, TSV or JSON, bare JSON, a pipe table, or bare CSV. */
+export function extractRows(body: string): Row[] {
+  const block = dataBlock(body);
+  if (block?.format === 'json') return rowsFromJson(block.data);
+  if (block) return rowsFromDelimited(block.data, block.format === 'tsv' ? '\t' : ',');
+  const text = body.trim();
+  if (/^[[{]/.test(text)) return rowsFromJson(text);
+  return text.includes('|') ? rowsFromMarkdownTable(text) : rowsFromDelimited(text, ',');
+}

@@ -1,0 +1,513 @@
+import type { TextRange } from '../src/types/source-lines.js';
+
+const DEFAULT_DELAY = 400;
+const DEFAULT_QUICK_DELAY = 80;
+const DEFAULT_WARM_DURATION = 1200;
+
+/** What makes an expansion look like the label that it continues. */
+const EXPANSION_TYPOGRAPHY_PROPERTIES = [
+  'font-family',
+  'font-size',
+  'font-style',
+  'font-stretch',
+  'font-variant',
+  'font-weight',
+  'line-height',
+  'letter-spacing',
+  'word-spacing',
+];
+
+export interface TooltipEvidence {
+  readonly label?: string;
+  readonly text: string;
+  readonly ranges?: readonly TextRange[];
+}
+
+/** `title` and `detail` are other names of `name` and `path`. */
+export interface TooltipDetails {
+  readonly name?: string;
+  readonly title?: string;
+  readonly nameRanges?: readonly TextRange[];
+  readonly path?: string;
+  readonly detail?: string;
+  readonly pathRanges?: readonly TextRange[];
+  readonly evidence?: TooltipEvidence | null;
+  readonly shortcut?: string;
+}
+
+/** The tooltips of one region of the page. Delays are in milliseconds. */
+export interface TooltipSource {
+  readonly name: string;
+  readonly container: Element | null;
+  itemFromTarget(target: Element): HTMLElement | null;
+  details(item: HTMLElement): TooltipDetails;
+  key?(item: HTMLElement): string;
+  anchorElement?(item: HTMLElement): Element | null;
+  describedElement?(item: HTMLElement): Element | null;
+  shouldShow?(item: HTMLElement): boolean;
+  /** "bottom" or "top", perhaps with "-start", or "expansion": laid over a label that is cut off. */
+  readonly placement?: string | ((item: HTMLElement) => string);
+  readonly variant?: string;
+  readonly delay?: number;
+  readonly quickDelay?: number;
+  readonly focusDelay?: number;
+}
+
+interface TooltipTarget {
+  readonly source: TooltipSource;
+  readonly item: HTMLElement;
+  readonly key: string;
+}
+
+export interface UiTooltipOptions {
+  readonly tooltip: HTMLElement | null;
+  /** The tooltip stays inside this element and is positioned from its corner. */
+  readonly boundsElement: HTMLElement;
+  readonly eventRoot?: HTMLElement;
+  readonly sources?: readonly TooltipSource[];
+  readonly isBlocked?: (source: TooltipSource, item: HTMLElement) => boolean;
+  readonly defaultDelay?: number;
+  readonly quickDelay?: number;
+  /** How long after a tooltip the next one comes quickly. */
+  readonly warmDuration?: number;
+  readonly windowTarget?: Window;
+  readonly setTimer?: (callback: () => void, delay: number) => number;
+  readonly clearTimer?: (timer: number) => void;
+  readonly now?: () => number;
+  readonly styleFromElement?: (element: Element) => CSSStyleDeclaration;
+}
+
+export interface UiTooltip {
+  hide(options?: { readonly preserveDismissedKey?: boolean }): void;
+  /** Shows the tooltip of an item as if the item had received the focus. */
+  showFor(sourceName: string, item: HTMLElement | null): void;
+  destroy(): void;
+}
+
+export function elementIsOverflowing(element: Element | null): boolean {
+  return element !== null && element.scrollWidth > element.clientWidth;
+}
+
+/** Shows the tooltips of all sources in one element. The first source that finds an item wins. */
+export function createUiTooltip({
+  tooltip,
+  boundsElement,
+  eventRoot = boundsElement,
+  sources = [],
+  isBlocked = () => false,
+  defaultDelay = DEFAULT_DELAY,
+  quickDelay = DEFAULT_QUICK_DELAY,
+  warmDuration = DEFAULT_WARM_DURATION,
+  windowTarget = window,
+  setTimer = (callback, delay) => windowTarget.setTimeout(callback, delay),
+  clearTimer = (timer) => windowTarget.clearTimeout(timer),
+  now = Date.now,
+  styleFromElement = (element) => windowTarget.getComputedStyle(element),
+}: UiTooltipOptions): UiTooltip {
+  let timer = 0;
+  let pending: TooltipTarget | null = null;
+  let visible: TooltipTarget | null = null;
+  let described: Element | null = null;
+  /** Escape keeps this item's tooltip away until the pointer or the focus leaves the item. */
+  let dismissedKey: string | null = null;
+  /** A scroll moves items under a resting pointer, which has not pointed at them. */
+  let isScrollBlocked = false;
+  let pointer: { readonly x: number; readonly y: number } | null = null;
+  let isOverExpansion = false;
+  let warmUntil = 0;
+
+  function resolve(element: EventTarget | null): TooltipTarget | null {
+    if (!(element instanceof Element)) return null;
+    for (const source of sources) {
+      const item = source.container?.contains(element) ? source.itemFromTarget(element) : null;
+      if (!item || !source.container?.contains(item)) continue;
+      return { source, item, key: targetKey(source, item) };
+    }
+    return null;
+  }
+
+  function mayShow({ source, item, key }: TooltipTarget): boolean {
+    return (
+      key !== dismissedKey &&
+      !isScrollBlocked &&
+      !isBlocked(source, item) &&
+      item.isConnected &&
+      (source.shouldShow?.(item) ?? true)
+    );
+  }
+
+  function cancelPending(): void {
+    clearTimer(timer);
+    pending = null;
+  }
+
+  function hide({ preserveDismissedKey = false } = {}): void {
+    cancelPending();
+    visible = null;
+    isOverExpansion = false;
+    if (!preserveDismissedKey) dismissedKey = null;
+    if (!tooltip) return;
+    tooltip.hidden = true;
+    tooltip.ariaHidden = 'true';
+    describe(null);
+  }
+
+  function describe(element: Element | null): void {
+    if (!tooltip) return;
+    if (described) setDescribedBy(described, tooltip.id, false);
+    if (element) setDescribedBy(element, tooltip.id, true);
+    described = element;
+  }
+
+  function schedule(target: TooltipTarget, reason: 'pointer' | 'focus'): void {
+    if (dismissedKey !== target.key) dismissedKey = null;
+    if (!mayShow(target)) {
+      hide({ preserveDismissedKey: true });
+      return;
+    }
+    if (isCurrent(target)) return;
+    cancelPending();
+    const delay = delayOf(target.source, reason);
+    if (delay <= 0) {
+      show(target);
+      return;
+    }
+    pending = target;
+    timer = setTimer(() => show(target), delay);
+  }
+
+  function isCurrent({ key }: TooltipTarget): boolean {
+    return key === visible?.key || key === pending?.key;
+  }
+
+  function delayOf(source: TooltipSource, reason: 'pointer' | 'focus'): number {
+    if (reason === 'focus') return source.focusDelay ?? 0;
+    return now() < warmUntil ? (source.quickDelay ?? quickDelay) : (source.delay ?? defaultDelay);
+  }
+
+  function show(target: TooltipTarget): void {
+    cancelPending();
+    if (!tooltip || !mayShow(target)) {
+      hide({ preserveDismissedKey: true });
+      return;
+    }
+    const { source, item } = target;
+    const details = source.details(item);
+    if (!titleOf(details)) {
+      hide();
+      return;
+    }
+    const placement =
+      typeof source.placement === 'function' ? source.placement(item) : source.placement;
+    const anchor = source.anchorElement?.(item) ?? item;
+    const titleElement = renderTooltip(tooltip, details);
+    tooltip.dataset['variant'] = variantOf(placement, source.variant);
+    tooltip.dataset['source'] = source.name;
+    tooltip.style.pointerEvents = placement === 'expansion' ? 'none' : '';
+    setTypography(tooltip, titleElement, placement === 'expansion' ? styleOf(anchor) : null);
+
+    tooltip.style.left = '0';
+    tooltip.style.top = '0';
+    tooltip.hidden = false;
+    tooltip.ariaHidden = 'false';
+    const { left, top } = uiTooltipPosition({
+      anchorRect: anchor.getBoundingClientRect(),
+      tooltipRect: tooltip.getBoundingClientRect(),
+      contentRect: titleElement.getBoundingClientRect(),
+      boundsRect: boundsElement.getBoundingClientRect(),
+      placement,
+    });
+    tooltip.style.left = `${left}px`;
+    tooltip.style.top = `${top}px`;
+
+    visible = target;
+    describe(source.describedElement?.(item) ?? item);
+    warmUntil = now() + warmDuration;
+  }
+
+  function styleOf(anchor: Element): CSSStyleDeclaration | null {
+    try {
+      return styleFromElement(anchor);
+    } catch {
+      return null;
+    }
+  }
+
+  function isInsideExpansion({ clientX, clientY }: PointerEvent): boolean {
+    if (!visible || tooltip?.dataset['variant'] !== 'expansion') return false;
+    const { left, right, top, bottom } = tooltip.getBoundingClientRect();
+    return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+  }
+
+  /** The item that a pointer event is about; none while the pointer is on the tooltip itself. */
+  function pointedTarget(event: PointerEvent): TooltipTarget | null {
+    if (event.target instanceof Node && tooltip?.contains(event.target)) return null;
+    if (isInsideExpansion(event)) {
+      pointer = { x: event.clientX, y: event.clientY };
+      isOverExpansion = true;
+      return null;
+    }
+    const target = resolve(event.target);
+    // An expansion can reach beyond its region, where no item's events would end it.
+    if (!target && isOverExpansion) hide({ preserveDismissedKey: true });
+    isOverExpansion = false;
+    return target;
+  }
+
+  function leave({ key }: TooltipTarget): void {
+    if (dismissedKey === key) dismissedKey = null;
+    hide({ preserveDismissedKey: true });
+  }
+
+  function onPointerOver(event: PointerEvent): void {
+    const target = pointedTarget(event);
+    if (!target || resolve(event.relatedTarget)?.key === target.key) return;
+    pointer = { x: event.clientX, y: event.clientY };
+    isScrollBlocked = false;
+    schedule(target, 'pointer');
+  }
+
+  function onPointerMove(event: PointerEvent): void {
+    const target = pointedTarget(event);
+    if (!target) return;
+    const hasMoved = pointer?.x !== event.clientX || pointer.y !== event.clientY;
+    pointer = { x: event.clientX, y: event.clientY };
+    if (isScrollBlocked && !hasMoved) return;
+    isScrollBlocked = false;
+    if (!isCurrent(target)) schedule(target, 'pointer');
+  }
+
+  function onPointerOut(event: PointerEvent): void {
+    const target = pointedTarget(event);
+    const next = event.relatedTarget instanceof Node ? event.relatedTarget : null;
+    if (target && !target.item.contains(next) && !tooltip?.contains(next)) leave(target);
+  }
+
+  function onFocusIn(event: FocusEvent): void {
+    const target = resolve(event.target);
+    if (!target) return;
+    isScrollBlocked = false;
+    schedule(target, 'focus');
+  }
+
+  function onFocusOut(event: FocusEvent): void {
+    const target = resolve(event.target);
+    const next = event.relatedTarget instanceof Node ? event.relatedTarget : null;
+    if (target && !target.item.contains(next)) leave(target);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const current = visible ?? pending;
+    if (event.key !== 'Escape' || !current) return;
+    dismissedKey = current.key;
+    hide({ preserveDismissedKey: true });
+  }
+
+  function onScroll({ target }: Event): void {
+    if (!(target instanceof Node)) return;
+    if (!sources.some(({ container }) => container?.contains(target))) return;
+    isScrollBlocked = true;
+    hide();
+  }
+
+  function onTooltipLeave({ relatedTarget }: PointerEvent): void {
+    const next = relatedTarget instanceof Node ? relatedTarget : null;
+    if (!visible?.item.contains(next)) hide();
+  }
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  eventRoot.addEventListener('pointerover', onPointerOver, { signal });
+  eventRoot.addEventListener('pointermove', onPointerMove, { signal });
+  eventRoot.addEventListener('pointerout', onPointerOut, { signal });
+  eventRoot.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (isInsideExpansion(event)) hide();
+    },
+    { signal },
+  );
+  eventRoot.addEventListener('focusin', onFocusIn, { signal });
+  eventRoot.addEventListener('focusout', onFocusOut, { signal });
+  eventRoot.addEventListener('keydown', onKeyDown, { signal });
+  eventRoot.addEventListener('scroll', onScroll, { signal, capture: true });
+  tooltip?.addEventListener('pointerleave', onTooltipLeave, { signal });
+  windowTarget.addEventListener('resize', () => hide(), { signal });
+
+  return {
+    hide,
+    showFor(sourceName, item) {
+      const source = sources.find(({ name }) => name === sourceName);
+      if (!source || !item) {
+        hide();
+        return;
+      }
+      isScrollBlocked = false;
+      dismissedKey = null;
+      schedule({ source, item, key: targetKey(source, item) }, 'focus');
+    },
+    destroy() {
+      listeners.abort();
+      hide();
+    },
+  };
+}
+
+function titleOf({ name, title }: TooltipDetails): string {
+  return (name ?? title ?? '').trim();
+}
+
+function targetKey(source: TooltipSource, item: HTMLElement): string {
+  return `${source.name}:${source.key ? source.key(item) : titleOf(source.details(item))}`;
+}
+
+function variantOf(placement = 'bottom', variant?: string): string {
+  if (placement === 'expansion') return 'expansion';
+  return variant ?? (/^(?:bottom|top)/.test(placement) ? 'action' : 'content');
+}
+
+function setDescribedBy(element: Element, id: string, isDescribed: boolean): void {
+  const ids = new Set(element.getAttribute('aria-describedby')?.split(/\s+/).filter(Boolean));
+  if (isDescribed) ids.add(id);
+  else ids.delete(id);
+  if (ids.size > 0) element.setAttribute('aria-describedby', [...ids].join(' '));
+  else element.removeAttribute('aria-describedby');
+}
+
+function setTypography(
+  tooltip: HTMLElement,
+  title: HTMLElement,
+  style: CSSStyleDeclaration | null,
+): void {
+  for (const property of EXPANSION_TYPOGRAPHY_PROPERTIES) {
+    tooltip.style.setProperty(property, style?.getPropertyValue(property) ?? '');
+  }
+  title.style.fontWeight = style?.fontWeight ?? '';
+  if (style) tooltip.dataset['expansionTypography'] = 'true';
+  else delete tooltip.dataset['expansionTypography'];
+}
+
+/** Replaces the tooltip's content and answers the element that holds the title. */
+function renderTooltip(tooltip: HTMLElement, details: TooltipDetails): HTMLElement {
+  const name = titleOf(details);
+  const path = (details.path ?? details.detail ?? '').trim();
+  const shortcut = details.shortcut?.trim();
+
+  const title = part('div', 'title', highlighted(name, details.nameRanges));
+  const content = [
+    shortcut ? part('div', 'row', [title, part('span', 'shortcut', [shortcut])]) : title,
+  ];
+  if (path && path !== name) {
+    content.push(part('div', 'detail', highlighted(path, details.pathRanges)));
+  }
+  if (details.evidence?.text.trim()) {
+    const { label = '', text, ranges } = details.evidence;
+    const labelPart = label.trim() ? [part('span', 'evidence-label', [label.trim()])] : [];
+    const textPart = part('span', 'evidence-text', highlighted(text, ranges));
+    content.push(part('div', 'evidence', [...labelPart, textPart]));
+  }
+  tooltip.replaceChildren(...content);
+  return title;
+}
+
+function part(tag: string, name: string, content: readonly (Node | string)[]): HTMLElement {
+  const element = document.createElement(tag);
+  element.className = `ui-tooltip-${name}`;
+  element.append(...content);
+  return element;
+}
+
+function highlighted(text: string, ranges: readonly TextRange[] = []): (Node | string)[] {
+  const content: (Node | string)[] = [];
+  let end = 0;
+  for (const { from, to } of mergedRanges(ranges, text.length)) {
+    content.push(text.slice(end, from), part('mark', 'search-match', [text.slice(from, to)]));
+    end = to;
+  }
+  return [...content, text.slice(end)];
+}
+
+function mergedRanges(ranges: readonly TextRange[], length: number): readonly TextRange[] {
+  const within = (offset: number, start: number) =>
+    Math.max(start, Math.min(Math.trunc(offset), length));
+  const sorted = ranges
+    .filter(({ from, to }) => Number.isFinite(from) && Number.isFinite(to))
+    .map(({ from, to }) => ({ from: within(from, 0), to: within(to, within(from, 0)) }))
+    .filter(({ from, to }) => to > from)
+    .sort((a, b) => a.from - b.from || a.to - b.to);
+  const merged: { from: number; to: number }[] = [];
+  for (const range of sorted) {
+    const last = merged.at(-1);
+    if (last && range.from <= last.to) last.to = Math.max(last.to, range.to);
+    else merged.push({ ...range });
+  }
+  return merged;
+}
+
+/** A box in window coordinates; either its size or its far edges are given. */
+interface TooltipRect {
+  readonly left: number;
+  readonly top: number;
+  readonly right?: number;
+  readonly bottom?: number;
+  readonly width?: number;
+  readonly height?: number;
+}
+
+export interface UiTooltipPositionOptions {
+  readonly anchorRect: TooltipRect;
+  readonly tooltipRect: TooltipRect;
+  /** What an expansion lays over the anchor: its title, without the tooltip's padding. */
+  readonly contentRect?: TooltipRect | null;
+  readonly boundsRect: TooltipRect;
+  readonly placement?: string | undefined;
+  readonly gap?: number;
+  readonly padding?: number;
+  readonly contentInset?: number;
+}
+
+function sizeOf({ left, top, right = left, bottom = top, width, height }: TooltipRect) {
+  return { width: width ?? right - left, height: height ?? bottom - top };
+}
+
+/** Where the tooltip goes, measured from the corner of its bounds. */
+export function uiTooltipPosition({
+  anchorRect,
+  tooltipRect,
+  contentRect,
+  boundsRect,
+  placement = 'bottom',
+  gap = 8,
+  padding = 8,
+  contentInset = 10,
+}: UiTooltipPositionOptions): { readonly left: number; readonly top: number } {
+  const anchor = sizeOf(anchorRect);
+  const tooltip = sizeOf(tooltipRect);
+  const bounds = sizeOf(boundsRect);
+  const isExpansion = placement === 'expansion';
+  let left = anchorRect.left - boundsRect.left;
+  let top = anchorRect.top - boundsRect.top;
+
+  if (isExpansion) {
+    left -= contentRect ? contentRect.left - tooltipRect.left : contentInset;
+    top -= contentRect ? contentRect.top - tooltipRect.top : (tooltip.height - anchor.height) / 2;
+  } else {
+    if (!placement.endsWith('-start')) left += (anchor.width - tooltip.width) / 2;
+    const below = top + anchor.height + gap;
+    const above = top - tooltip.height - gap;
+    const fitsBelow = below + tooltip.height <= bounds.height - padding;
+    const fitsAbove = above >= padding;
+    const goesAbove = placement.startsWith('top')
+      ? fitsAbove || !fitsBelow
+      : fitsAbove && !fitsBelow;
+    top = goesAbove ? above : below;
+  }
+
+  const leftmost = isExpansion ? 0 : padding;
+  const rightmost = Math.max(leftmost, bounds.width - tooltip.width - padding);
+  const lowest = Math.max(padding, bounds.height - tooltip.height - padding);
+  return {
+    left: Math.round(Math.max(leftmost, Math.min(left, rightmost))),
+    top: Math.round(Math.max(padding, Math.min(top, lowest))),
+  };
+}

@@ -12,8 +12,9 @@ const DAY_MS = 86_400_000;
 /** A YYYY-MM-DD text as the number of days since 1970-01-01; undefined for any other text. */
 export function parseDay(text: string): number | undefined {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return undefined;
-  const day = Date.parse(text) / DAY_MS;
-  return Number.isNaN(day) || formatDay(day) !== text ? undefined : day;
+  const date = new Date(text);
+  // A day that its month lacks is no date, or moves into the next month.
+  return date.getUTCDate() === Number(text.slice(8)) ? date.getTime() / DAY_MS : undefined;
 }
 
 export function formatDay(day: number): string {

@@ -1,0 +1,88 @@
+import { topLevelPositions } from './top-level-positions.js';
+
+export interface MarkdownTableColor {
+  readonly name: string;
+  readonly value: string;
+}
+
+export const MARKDOWN_TABLE_TEXT_COLORS: readonly MarkdownTableColor[] = Object.freeze([
+  { name: 'green', value: '#16a34a' },
+  { name: 'red', value: '#dc2626' },
+  { name: 'orange', value: '#d97706' },
+  { name: 'blue', value: '#2563eb' },
+  { name: 'gray', value: '#64748b' },
+]);
+
+export const MARKDOWN_TABLE_HIGHLIGHT_COLORS: readonly MarkdownTableColor[] = Object.freeze(
+  MARKDOWN_TABLE_TEXT_COLORS.map(({ name, value }) => ({ name, value: `${value}33` })),
+);
+
+/** The one inline HTML form that a table cell may carry: a span with palette colours. */
+export interface TableStyleSpan {
+  readonly color: string | null;
+  readonly backgroundColor: string | null;
+  readonly content: string;
+  readonly length: number;
+  readonly source: string;
+}
+
+function paletteValue(palette: readonly MarkdownTableColor[], value: string): string | null {
+  const wanted = value.trim().toLowerCase();
+  return palette.some((color) => color.value === wanted) ? wanted : null;
+}
+
+export function normalizeMarkdownTableTextColor(value = ''): string | null {
+  return paletteValue(MARKDOWN_TABLE_TEXT_COLORS, value);
+}
+
+export function normalizeMarkdownTableHighlightColor(value = ''): string | null {
+  return paletteValue(MARKDOWN_TABLE_HIGHLIGHT_COLORS, value);
+}
+
+function paletteColors(style: string): Pick<TableStyleSpan, 'color' | 'backgroundColor'> | null {
+  const declarations = style.split(';').filter((declaration) => declaration.trim() !== '');
+  if (declarations.length === 0 || declarations.length > 2) return null;
+  let color: string | null = null;
+  let backgroundColor: string | null = null;
+  for (const declaration of declarations) {
+    const [, property = '', value = ''] =
+      /^(color|background-color)\s*:\s*(#[0-9a-f]{6,8})$/i.exec(declaration.trim()) ?? [];
+    if (property.toLowerCase() === 'color' && color === null) {
+      color = normalizeMarkdownTableTextColor(value);
+      if (color === null) return null;
+    } else if (property.toLowerCase() === 'background-color' && backgroundColor === null) {
+      backgroundColor = normalizeMarkdownTableHighlightColor(value);
+      if (backgroundColor === null) return null;
+    } else {
+      return null;
+    }
+  }
+  return { color, backgroundColor };
+}
+
+/** The style span that begins at the first character of the text. */
+export function controlledTableStyleSpanAt(source = ''): TableStyleSpan | null {
+  const match = /^<span\s+style=(["'])([^"'\n]*)\1\s*>([^\n]*?)<\/span>/i.exec(source);
+  if (!match) return null;
+  const [span, , style = '', content = ''] = match;
+  const colors = paletteColors(style);
+  return colors && { ...colors, content, length: span.length, source: span };
+}
+
+export function controlledTextColorSpanAt(source = ''): TableStyleSpan | null {
+  const span = controlledTableStyleSpanAt(source);
+  return span?.color ? span : null;
+}
+
+/** The text with its style spans replaced by what they hold. */
+export function withoutStyleSpans(text: string): string {
+  let plain = '';
+  let copied = 0;
+  for (const position of topLevelPositions(text, '<')) {
+    const span = position < copied ? null : controlledTableStyleSpanAt(text.slice(position));
+    if (!span) continue;
+    plain += text.slice(copied, position) + span.content;
+    copied = position + span.length;
+  }
+  return plain + text.slice(copied);
+}

@@ -25,7 +25,7 @@ async function modulesIn(folder, recursive) {
 }
 
 const programModules = (await modulesIn('src', true)).filter(
-  (name) => !/^src[/\\](client|types)[/\\]/.test(name),
+  (name) => !/[/\\](client|types|testing)[/\\]/.test(name),
 );
 
 /** @type {esbuild.BuildOptions} */

@@ -1,0 +1,55 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { HttpStatusError } from '../http-status-error.js';
+import { canEditRepository } from '../repository/repositories.js';
+import { isLocalRequestAddress, LOCALHOST_HOST } from './addresses.js';
+
+/** What the checks read of a request. */
+interface CheckedRequest {
+  readonly headers: IncomingHttpHeaders;
+  readonly socket: { readonly remoteAddress?: string | undefined };
+}
+
+export function canEditRequest(request: CheckedRequest): boolean {
+  return isLocalRequestAddress(request.socket.remoteAddress);
+}
+
+/**
+ * Refuses requests that a foreign page makes the user's browser send. The Host header is part of it:
+ * a foreign name that resolves to this machine would otherwise count as the same origin.
+ */
+export function requireTrustedLocalBrowserRequest({
+  headers,
+}: Pick<CheckedRequest, 'headers'>): void {
+  const site = (headers['sec-fetch-site'] ?? '').toLowerCase();
+  if (site !== '' && site !== 'same-origin' && site !== 'none') {
+    throw new HttpStatusError(
+      403,
+      'This local session action cannot be requested from another site.',
+    );
+  }
+  const host = headers.host ?? LOCALHOST_HOST;
+  const otherOrigin = () =>
+    new HttpStatusError(403, 'This local session action cannot be requested from another origin.');
+  if (!/^(127\.0\.0\.1|localhost)(:\d*)?$/i.test(host)) throw otherOrigin();
+  const { origin } = headers;
+  if (!origin) return;
+  if (!URL.canParse(origin)) {
+    throw new HttpStatusError(403, 'Invalid request origin for this local session.');
+  }
+  if (new URL(origin).origin !== new URL(`http://${host}`).origin) throw otherOrigin();
+}
+
+export function requireLocalRequest(request: CheckedRequest): void {
+  if (!canEditRequest(request)) {
+    throw new HttpStatusError(403, 'This Corvane action is only available from the local machine.');
+  }
+  requireTrustedLocalBrowserRequest(request);
+}
+
+export function requireEditableRequest(request: CheckedRequest, repo: RepositoryInfo): void {
+  if (!canEditRepository(repo, canEditRequest(request))) {
+    throw new HttpStatusError(403, 'Editing is only available from the local Corvane app.');
+  }
+  requireTrustedLocalBrowserRequest(request);
+}

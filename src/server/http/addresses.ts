@@ -1,0 +1,22 @@
+export const LOCALHOST_HOST = '127.0.0.1';
+export const DEFAULT_BIND_HOST = LOCALHOST_HOST;
+
+export interface WorkbenchAddress {
+  readonly port: number;
+  readonly relativePath?: string;
+  readonly repoId?: string;
+}
+
+/** The address of the page, showing a document when one is named. */
+export function previewServerUrl({ port, relativePath, repoId }: WorkbenchAddress): string {
+  const query = new URLSearchParams();
+  if (repoId) query.set('repo', repoId);
+  if (relativePath) query.set('file', relativePath);
+  const search = query.size > 0 ? `?${query.toString()}` : '';
+  return `http://${LOCALHOST_HOST}:${port}/${search}`;
+}
+
+export function isLocalRequestAddress(remoteAddress: string | undefined): boolean {
+  const address = (remoteAddress ?? '').replace(/^\[|\]$/g, '').replace(/^::ffff:/, '');
+  return address === '127.0.0.1' || address === '::1';
+}

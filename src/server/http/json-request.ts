@@ -1,0 +1,40 @@
+import type { IncomingMessage } from 'node:http';
+import { buffer } from 'node:stream/consumers';
+import { HttpStatusError } from '../http-status-error.js';
+
+function isJsonRequest(request: IncomingMessage): boolean {
+  const [mediaType = ''] = (request.headers['content-type'] ?? '').split(';');
+  return mediaType.trim().toLowerCase() === 'application/json';
+}
+
+/** The body of a request; a foreign page cannot send JSON without asking the browser first. */
+export async function readJsonRequest(request: IncomingMessage): Promise<unknown> {
+  if (!isJsonRequest(request)) {
+    throw new HttpStatusError(415, 'JSON request body must use application/json.');
+  }
+  const text = (await buffer(request)).toString('utf8');
+  return text === '' ? {} : JSON.parse(text);
+}
+
+/** The body as a record of fields that are still to be checked; lists and numbers have none. */
+export async function readJsonFields(
+  request: IncomingMessage,
+): Promise<Readonly<Record<string, unknown>>> {
+  const body = await readJsonRequest(request);
+  if (body === null) throw new Error('JSON request body must not be null.');
+  return isPlainObject(body) ? body : {};
+}
+
+export function isPlainObject(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+export function textField(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+export function exactObjectKeys(value: unknown, keys: readonly string[]): boolean {
+  if (!isPlainObject(value)) return false;
+  const own = Object.keys(value);
+  return own.length === keys.length && keys.every((key) => Object.hasOwn(value, key));
+}

@@ -1,0 +1,54 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { PlainTextRefusal, sendFailure } from './http/answers.js';
+import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
+import { ROUTES } from './routes/index.js';
+import {
+  createServerContext,
+  type PreviewServerOptions,
+  type ServerContext,
+} from './server-context.js';
+
+export interface PreviewServer extends Server {
+  /** Tells the server of preferences that the desktop app saved by itself. */
+  updateDesktopPreferences(preferences: unknown): void;
+}
+
+/** The server of one repository, not yet listening. */
+export function createPreviewServer(options: PreviewServerOptions): PreviewServer {
+  const context = createServerContext(options);
+  const server = createServer((request, response) => {
+    handleRequest(request, response, context).catch((error: unknown) => {
+      sendFailure(response, error);
+    });
+  });
+  server.on('close', () => void context.remoteMergePreparations.dispose());
+  return Object.assign(server, {
+    updateDesktopPreferences(preferences: unknown) {
+      const isRecord = typeof preferences === 'object' && preferences !== null;
+      context.desktopPreferences = isRecord ? { ...preferences } : null;
+    },
+  });
+}
+
+export async function handleRequest(
+  request: IncomingMessage,
+  response: ServerResponse,
+  context: ServerContext,
+): Promise<void> {
+  if (request.method !== 'GET' && request.method !== 'POST') {
+    throw new PlainTextRefusal(405, 'Method Not Allowed');
+  }
+  const url = requestUrl(request);
+  const route = ROUTES.get(url.pathname);
+  const publicFile = url.pathname.slice(1);
+  if (route) await route({ request, response, url, context });
+  else if (PUBLIC_FILES.has(publicFile)) await sendPublicFile(response, publicFile);
+  else throw new PlainTextRefusal(404, 'Not Found');
+}
+
+/** The Host header plays no part in finding a route. */
+function requestUrl({ url = '/' }: IncomingMessage): URL {
+  const base = 'http://127.0.0.1';
+  // A target like "//x" would be read as another host.
+  return new URL(url.startsWith('/') ? base + url : url, base);
+}

@@ -1,0 +1,48 @@
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { runGitCommand } from '../git/git-command.js';
+import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
+
+type HeadState = Pick<RepositoryInfo, 'branch' | 'head'>;
+
+/** Branch and commit from one Git process, since every request of the page asks for them. */
+async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
+  try {
+    const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];
+    const [head = '', name = ''] = (await runGitCommand(repo.root, args)).stdout.trim().split('\n');
+    return { head, branch: name.replace(/^refs\/heads\/|^HEAD$/, '') };
+  } catch {
+    // A branch without commits has a name all the same.
+    return { head: repo.head, branch: await currentBranchOrFallback(repo) };
+  }
+}
+
+/** The record with the branch, head and code-host root that its worktree has now. */
+export type RuntimeBranchReader = (repo: RepositoryInfo) => Promise<RepositoryInfo>;
+
+/** A reader for one server; requests that arrive together share one Git process. */
+export function createRuntimeBranchReader(): RuntimeBranchReader {
+  let reading: Promise<HeadState> | null = null;
+  let lastBlobRoot = { key: '', value: Promise.resolve<string | null>(null) };
+
+  /** The remote can only change together with the repository's configuration file. */
+  async function readBlobRoot(repo: RepositoryInfo, ref: string): Promise<string | null> {
+    const config = await stat(path.join(repo.commonDir, 'config')).catch(() => null);
+    const key = config ? [ref, config.mtimeMs, config.size].join('\0') : '';
+    if (key === '' || key !== lastBlobRoot.key) {
+      lastBlobRoot = { key, value: githubBlobRoot(repo.root, ref) };
+    }
+    return lastBlobRoot.value;
+  }
+
+  return async (repo) => {
+    reading ??= readHeadState(repo).finally(() => {
+      reading = null;
+    });
+    const { branch, head } = await reading;
+    const blobRoot = await readBlobRoot(repo, branch || head);
+    const detached = branch === '';
+    return { ...repo, branch, detached, head, githubBlobRoot: blobRoot ?? repo.githubBlobRoot };
+  };
+}

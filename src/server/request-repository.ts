@@ -1,0 +1,63 @@
+import type { RepositoryInfo } from '../types/repository.js';
+import { HttpStatusError } from './http-status-error.js';
+import { ensureWorktreeBranch } from './repository/git-worktrees.js';
+import { githubBlobRoot } from './repository/repositories.js';
+import type { ServerContext } from './server-context.js';
+
+/** The branch after a write was prepared. */
+export interface BranchState {
+  readonly repo: RepositoryInfo;
+  readonly created: boolean;
+}
+
+export interface BranchStatePayload {
+  readonly branch: string;
+  readonly branchCreated: boolean;
+}
+
+/**
+ * The repository a request is about. It may also name its worktree: after a switch the old page
+ * still lives for a moment and would save one worktree's text into the other.
+ */
+export async function requestRepository(
+  { searchParams }: URL,
+  context: ServerContext,
+): Promise<RepositoryInfo> {
+  const { repository } = context;
+  const id = searchParams.get('repo') || repository.id;
+  const worktree = searchParams.get('worktree') || repository.worktreeId;
+  if (id !== repository.id || worktree !== repository.worktreeId) {
+    const asked = id === repository.id ? worktree : id;
+    throw new HttpStatusError(404, `Repository is not available: ${asked}`);
+  }
+  return context.withRuntimeBranch(repository);
+}
+
+export function documentFileFromRequest({ searchParams }: URL, repo: RepositoryInfo): string {
+  const file = searchParams.get('file') || repo.defaultFile;
+  if (!file) throw new HttpStatusError(400, 'No document selected.');
+  return file;
+}
+
+export function previewLocaleFromRequest({ searchParams }: URL): 'en' | 'zh-CN' {
+  return searchParams.get('locale') === 'zh-CN' ? 'zh-CN' : 'en';
+}
+
+/** Before the first write on a detached HEAD a branch is made, or the work would be lost. */
+export async function ensureRepositoryWriteBranch(
+  repo: RepositoryInfo,
+  context: ServerContext,
+): Promise<BranchState> {
+  if (repo.branch && !repo.detached) return { repo, created: false };
+  const { gitRunner } = context;
+  const { branch, created } = await ensureWorktreeBranch(repo.root, { gitRunner });
+  if (!created) return { repo: { ...repo, branch, detached: false }, created };
+  const blobRoot = (await githubBlobRoot(repo.root, branch)) ?? repo.githubBlobRoot;
+  const onBranch = { ...repo, branch, detached: false, githubBlobRoot: blobRoot };
+  context.repository = { ...context.repository, ...onBranch };
+  return { repo: onBranch, created };
+}
+
+export function branchStatePayload({ repo, created }: BranchState): BranchStatePayload {
+  return { branch: repo.branch, branchCreated: created };
+}

@@ -1,0 +1,4 @@
+import { pageRoutes } from './page.js';
+import type { Route } from './route.js';
+
+export const ROUTES: ReadonlyMap<string, Route> = new Map(Object.entries({ ...pageRoutes }));

@@ -1,0 +1,37 @@
+import { BUILD_INFO } from '../../build-info.js';
+import { canEditRequest } from '../http/access-checks.js';
+import { sendHtml, sendJson } from '../http/answers.js';
+import { workbenchPage } from '../http/workbench-page.js';
+import { requestRepository } from '../request-repository.js';
+import { toolStatusPayload } from '../server-context.js';
+import type { RouteTable } from './route.js';
+
+/** What anybody may ask: the page itself and whether this is a Corvane server. */
+export const pageRoutes: RouteTable = {
+  '/': async ({ request, response, url, context }) => {
+    const repo = await requestRepository(url, context);
+    const page = await workbenchPage({
+      initialFile: context.initialFile,
+      initialRepo: repo.id,
+      worktreeId: repo.worktreeId || repo.id,
+      canEdit: canEditRequest(request),
+      desktopPreferences: context.desktopPreferences,
+      telemetryEnabled: typeof context.hooks.recordTelemetryActions === 'function',
+      assetVersion: context.assetVersion,
+    });
+    sendHtml(response, page);
+  },
+
+  '/api/health': async ({ response, url, context }) => {
+    const force = url.searchParams.get('check') === '1';
+    const { toolFingerprint, stale } = await toolStatusPayload(context, { force });
+    sendJson(response, 200, {
+      app: 'corvane',
+      repoRoot: context.repoRoot,
+      initialFile: context.initialFile,
+      toolFingerprint,
+      stale,
+      buildInfo: BUILD_INFO,
+    });
+  },
+};

@@ -1,0 +1,21 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { PlainTextRefusal } from '../http/answers.js';
+import type { ServerContext } from '../server-context.js';
+
+/** One request with all that a route needs to answer it. */
+export interface Exchange {
+  readonly request: IncomingMessage;
+  readonly response: ServerResponse;
+  readonly url: URL;
+  readonly context: ServerContext;
+}
+
+/** A route answers by itself; what it throws becomes the answer of a failed request. */
+export type Route = (exchange: Exchange) => Promise<void>;
+
+/** Routes by their path. */
+export type RouteTable = Readonly<Record<string, Route>>;
+
+export function requireMethod({ request }: Exchange, method: 'GET' | 'POST'): void {
+  if (request.method !== method) throw new PlainTextRefusal(405, 'Method Not Allowed');
+}

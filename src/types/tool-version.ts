@@ -1,0 +1,10 @@
+/** Whether the program's own files changed since it started. */
+export interface ToolVersionStatus {
+  readonly fingerprint: string;
+  readonly startupFingerprint: string;
+  readonly stale: boolean;
+}
+
+export interface ToolVersionMonitor {
+  checkForUpdate(options?: { readonly force?: boolean }): Promise<ToolVersionStatus>;
+}

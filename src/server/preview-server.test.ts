@@ -63,11 +63,9 @@ test.each([
 });
 
 test('only loopback addresses are local', () => {
-  const addresses = ['127.0.0.1', '::1', '[::1]', '::ffff:127.0.0.1', '127.0.0.2', '', undefined];
-  expect(addresses.map(isLocalRequestAddress)).toEqual([
-    ...[true, true, true, true],
-    ...[false, false, false],
-  ]);
+  const local = ['127.0.0.1', '::1', '[::1]', '::ffff:127.0.0.1'];
+  const addresses = [...local, '127.0.0.2', '', undefined];
+  expect(addresses.filter(isLocalRequestAddress)).toEqual(local);
 });
 
 test('a document’s name can neither end the page’s script nor fill another placeholder', () => {

@@ -84,6 +84,12 @@ test.each([
   expect(html).toContain(markup);
 });
 
+test('a line of dashes in a component makes no heading of the text above it', () => {
+  const html = renderMarkdown('text\n<Timeline>\ndate | title\n---\n</Timeline>');
+  expect(gutters(html)).toEqual(['plain: 1', 'plain: 2 3 4 5']);
+  expect(html).not.toContain('<h2');
+});
+
 test('raw HTML stays text', () => {
   expect(renderMarkdown('<script>x</script> <b onclick="y">')).toContain(
     '&lt;script&gt;x&lt;/script&gt; &lt;b onclick=&quot;y&quot;&gt;',

@@ -1,6 +1,7 @@
 import createMarkdownIt, { type MarkdownIt } from 'markdown-it';
 import { createTranslator } from '../../../public/i18n.js';
 import { codeBlocks } from './code-blocks.js';
+import { components } from './components.js';
 import { splitFrontMatter } from './front-matter.js';
 import { headings } from './headings.js';
 import { images } from './images.js';
@@ -13,7 +14,15 @@ import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js
 export type { MarkdownRenderOptions } from './source-block.js';
 
 /** What documents show beyond the parser's own blocks. The order decides which rule is asked first. */
-const FEATURES = [images, repositoryLinks, headings, paragraphs, lists, codeBlocks] as const;
+const FEATURES = [
+  components,
+  images,
+  repositoryLinks,
+  headings,
+  paragraphs,
+  lists,
+  codeBlocks,
+] as const;
 
 /** The parser and renderer of one document. */
 export function createRenderer(environment: RenderEnvironment): MarkdownIt {

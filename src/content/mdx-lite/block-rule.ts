@@ -1,10 +1,15 @@
-import type { StateBlock } from 'markdown-it';
+import type { StateBlock, Token } from 'markdown-it';
 import { closesMdxLiteComponent, mdxLiteOpeningFrom, type MdxLiteAttributes } from './syntax.js';
 
 /** What the block rule leaves in the token stream for `renderMdxLiteComponent`. */
 export interface MdxLiteToken {
   readonly meta: { readonly name: string; readonly attributes: MdxLiteAttributes };
   readonly content: string;
+}
+
+/** Only the block rule makes tokens of this type. */
+export function isMdxLiteToken(token: Token | undefined): token is Token & MdxLiteToken {
+  return token?.type === 'mdx_lite_component';
 }
 
 function lineText(state: StateBlock, line: number): string {

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import { isJsonObject, type JsonObject } from '../../content/json-object.js';
 import { HttpStatusError } from '../http-status-error.js';
 
 function isJsonRequest(request: IncomingMessage): boolean {
@@ -17,16 +18,10 @@ export async function readJsonRequest(request: IncomingMessage): Promise<unknown
 }
 
 /** The body as a record of fields that are still to be checked; lists and numbers have none. */
-export async function readJsonFields(
-  request: IncomingMessage,
-): Promise<Readonly<Record<string, unknown>>> {
+export async function readJsonFields(request: IncomingMessage): Promise<JsonObject> {
   const body = await readJsonRequest(request);
   if (body === null) throw new Error('JSON request body must not be null.');
-  return isPlainObject(body) ? body : {};
-}
-
-export function isPlainObject(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
+  return isJsonObject(body) ? body : {};
 }
 
 export function textField(value: unknown): string {
@@ -34,7 +29,7 @@ export function textField(value: unknown): string {
 }
 
 export function exactObjectKeys(value: unknown, keys: readonly string[]): boolean {
-  if (!isPlainObject(value)) return false;
+  if (!isJsonObject(value)) return false;
   const own = Object.keys(value);
   return own.length === keys.length && keys.every((key) => Object.hasOwn(value, key));
 }

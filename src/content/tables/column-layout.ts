@@ -1,0 +1,141 @@
+export type TableColumnKind =
+  | 'number'
+  | 'date'
+  | 'token'
+  | 'text'
+  | 'detail'
+  | 'longText'
+  | 'hardToken';
+
+/** Widths in pixels. */
+export interface TableColumnLayout {
+  readonly kind: TableColumnKind;
+  readonly width: number;
+  readonly minWidth: number;
+}
+
+/** Visual lengths of a column's texts, header included. */
+interface ColumnMetrics {
+  readonly header: number;
+  readonly maxLength: number;
+  readonly average: number;
+  readonly p80: number;
+  readonly maxTokenLength: number;
+}
+
+interface ColumnWidthRule {
+  readonly min: number;
+  readonly max: number;
+  /** The share of a table's extra width. */
+  readonly weight: number;
+  readonly measure: (metrics: ColumnMetrics) => number;
+}
+
+const WIDTHS: Readonly<Record<TableColumnKind, ColumnWidthRule>> = {
+  number: { min: 64, max: 108, weight: 0.25, measure: () => 108 },
+  date: { min: 96, max: 132, weight: 0.25, measure: () => 132 },
+  token: {
+    min: 80,
+    max: 148,
+    weight: 0.35,
+    measure: ({ p80, header }) => Math.max(10, p80, header) * 8 + 28,
+  },
+  text: {
+    min: 96,
+    max: 260,
+    weight: 1.25,
+    measure: ({ p80, maxLength, header, average }) =>
+      Math.max(p80, 0.82 * maxLength, header, 1.2 * average, 8) * 8 + 30,
+  },
+  detail: {
+    min: 180,
+    max: 420,
+    weight: 3,
+    measure: ({ maxLength, p80, header }) => Math.max(14, maxLength, 1.15 * p80, header) * 14 + 72,
+  },
+  longText: {
+    min: 176,
+    max: 520,
+    weight: 2,
+    measure: ({ maxLength, average }) => {
+      const lines = maxLength > 140 ? 3 : 2.5;
+      return Math.max(22, Math.ceil(maxLength / lines), Math.ceil(1.25 * average)) * 8 + 34;
+    },
+  },
+  hardToken: {
+    min: 180,
+    max: 560,
+    weight: 1.5,
+    measure: ({ maxTokenLength }) => Math.min(maxTokenLength, 64) * 7 + 36,
+  },
+};
+
+const NUMBER = /^[+-]?[¥$]?\d[\d,.]*%?(?:\s*(?:万|元|倍|k|K|M|GB|MB))?$/;
+const DATE = /^(?:\d{4}[-/]\d{1,2}(?:[-/]\d{1,2})?|\d{1,2}[-/]\d{1,2})$/;
+const DETAIL_HEADER = /口径|路径|说明|备注|描述|来源|依据|公式|计算|规则|原因/;
+const DETAIL_VALUE = /(?:^|[ \u3000])=|源表|合并表|口径|路径|快照/;
+
+/** How wide a text looks: an ASCII character takes little more than half of a Chinese one. */
+function visualLength(text: string): number {
+  let length = 0;
+  for (const character of text) length += character <= '\u007f' ? 0.58 : 1;
+  return length;
+}
+
+function columnMetrics(header: string, texts: readonly string[]): ColumnMetrics {
+  const lengths = texts.map(visualLength);
+  const sorted = lengths.toSorted((left, right) => left - right);
+  const tokenLengths = texts.flatMap((text) => text.split(/\s+/)).map(visualLength);
+  return {
+    header: visualLength(header),
+    maxLength: sorted.at(-1) ?? 0,
+    average: lengths.reduce((sum, length) => sum + length, 0) / Math.max(1, lengths.length),
+    p80: sorted[Math.floor((sorted.length - 1) * 0.8)] ?? 0,
+    maxTokenLength: tokenLengths.reduce((longest, length) => Math.max(longest, length), 0),
+  };
+}
+
+function columnKind(
+  header: string,
+  values: readonly string[],
+  { maxTokenLength, maxLength, average }: ColumnMetrics,
+): TableColumnKind {
+  if (values.length > 0 && values.every((value) => NUMBER.test(value))) return 'number';
+  if (values.length > 0 && values.every((value) => DATE.test(value))) return 'date';
+  if (DETAIL_HEADER.test(header) || values.some((value) => DETAIL_VALUE.test(value))) {
+    return 'detail';
+  }
+  if (maxTokenLength >= 42) return 'hardToken';
+  if (maxLength >= 48 || average >= 26) return 'longText';
+  const isRepetitive = values.length > 0 && new Set(values).size / values.length <= 0.75;
+  return maxLength <= 16 && isRepetitive ? 'token' : 'text';
+}
+
+/** The layout of a column whose texts may begin with its header. */
+export function columnLayout(name: string, texts: readonly string[]): TableColumnLayout {
+  const header = name.trim();
+  const filled = texts.map((text) => text.trim()).filter((text) => text !== '');
+  const values = filled[0] === header ? filled.slice(1) : filled;
+  const metrics = columnMetrics(header, header === '' ? values : [header, ...values]);
+  const kind = columnKind(header, values, metrics);
+  const { min, max, measure } = WIDTHS[kind];
+  const width = Math.min(max, Math.max(min, Math.round(measure(metrics))));
+  return { kind, width, minWidth: min };
+}
+
+/** Shares out extra width by kind; the last column takes what rounding leaves. */
+export function expandColumnsToWidth(
+  columns: readonly TableColumnLayout[],
+  width: number,
+): readonly TableColumnLayout[] {
+  const extra = Math.round(width - columns.reduce((sum, column) => sum + column.width, 0));
+  if (extra <= 0) return columns;
+  const totalWeight = columns.reduce((sum, column) => sum + WIDTHS[column.kind].weight, 0);
+  let left = extra;
+  return columns.map((column, index) => {
+    const isLast = index === columns.length - 1;
+    const share = isLast ? left : Math.floor((extra * WIDTHS[column.kind].weight) / totalWeight);
+    left -= share;
+    return { ...column, width: column.width + share };
+  });
+}

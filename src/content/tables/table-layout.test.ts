@@ -1,0 +1,59 @@
+import { describe, expect, test } from 'vitest';
+import { columnLayout } from './column-layout.js';
+import { tableLayoutAttributes } from './table-layout.js';
+
+describe('a column', () => {
+  test.each([
+    ['Score', ['12', '-7.5%', '¥1,200 万'], 'number', 108],
+    ['Day', ['2024-01-05', '2024/1/6', '3-4'], 'date', 132],
+    ['Status', ['done', 'done', 'open', 'done'], 'token', 108],
+    ['Name', ['alpha', 'beta'], 'text', 96],
+    ['备注', ['x'], 'detail', 268],
+    ['Total', ['a=b'], 'text', 96],
+    ['Total', ['=a+b'], 'detail', 268],
+    ['id', ['x'.repeat(80)], 'hardToken', 361],
+    ['Notes', [Array(18).fill('word').join(' ')], 'longText', 314],
+    ['', ['abc', '1', '2'], 'text', 96],
+    ['1', ['1', '1'], 'number', 108],
+    ['Empty', [], 'text', 96],
+  ])('%j with %j is laid out as %s', (header, values, kind, width) => {
+    expect(columnLayout(header, [header, ...values])).toMatchObject({ kind, width });
+  });
+});
+
+function columnsOf(count: number, ...texts: string[]): string[][] {
+  return Array.from({ length: count }, () => texts);
+}
+
+describe('a table', () => {
+  test('shares out its extra width, more of it to texts', () => {
+    const names = ['Name', 'Score'];
+    const cellsByColumn = [
+      ['Name', 'alpha', 'beta'],
+      ['Score', '12', '7'],
+    ];
+    const layout = {
+      mode: 'fit',
+      preferredWidth: 360,
+      minWidth: 160,
+      columns: [
+        { kind: 'text', width: 226, minWidth: 96 },
+        { kind: 'number', width: 134, minWidth: 64 },
+      ],
+    };
+    expect(tableLayoutAttributes({ columnNames: names, cellsByColumn })).toEqual(layout);
+    expect(tableLayoutAttributes({ columns: names, cellsByColumn })).toEqual(layout);
+  });
+
+  test.each([
+    ['no columns', [], 'fit', 224, 0],
+    ['four short texts', columnsOf(4, 'ab', 'cd'), 'wrap', 560, 384],
+    ['eight numbers', columnsOf(8, '1'), 'scroll', 864, 512],
+    ['a long address beside numbers', [['x'.repeat(80)], ...columnsOf(4, '1')], 'scroll', 793, 436],
+  ])('of %s', (_name, cellsByColumn: string[][], mode, preferredWidth, minWidth) => {
+    const layout = tableLayoutAttributes({ cellsByColumn });
+    expect(layout).toMatchObject({ mode, preferredWidth, minWidth });
+    const widths = layout.columns.reduce((sum, column) => sum + column.width, 0);
+    expect(widths).toBe(cellsByColumn.length === 0 ? 0 : preferredWidth);
+  });
+});

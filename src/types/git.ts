@@ -22,6 +22,51 @@ export interface GitStatusPayload {
   readonly changes: readonly RepositoryChange[];
 }
 
+export interface GitSyncRequest {
+  readonly files?: readonly string[];
+  /** Becomes the commit's message. */
+  readonly note?: string;
+  /** Sync every change, whatever `files` says. */
+  readonly allChanges?: boolean;
+}
+
+/** How the worktree moved while it was synced. */
+export type GitSyncDrift = 'none' | 'content_changed' | 'head_changed' | 'post_commit_changed';
+
+export interface PublishedBranch {
+  readonly ok: true;
+  readonly repo: string;
+  readonly branch: string;
+  readonly files: readonly string[];
+  /** The commit that the remote was found to hold. */
+  readonly publishedHead: string;
+}
+
+export interface SyncedFiles extends PublishedBranch {
+  /** How often the preparation was repeated because the worktree moved. */
+  readonly retryCount: number;
+  readonly driftKind: GitSyncDrift;
+  /** The worktree still had changes after the commit. */
+  readonly remainingChanges: boolean;
+}
+
+export interface GitSyncFailure {
+  readonly ok: false;
+  readonly repo: string;
+  readonly branch: string;
+  readonly files: readonly string[];
+  readonly step: string;
+  readonly error: string;
+  readonly retryCount: number;
+  readonly driftKind: GitSyncDrift;
+  readonly resultTitle: string;
+  readonly resultHelp: string;
+  /** Empty when the failure needs no help of an agent. */
+  readonly agentPrompt: string;
+}
+
+export type GitSyncResult = PublishedBranch | SyncedFiles | GitSyncFailure;
+
 /** How the current branch stands to its counterpart on the remote. */
 export interface RemoteSyncCheck {
   readonly ok: true;

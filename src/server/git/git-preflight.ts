@@ -4,7 +4,7 @@ import type { RepositoryInfo } from '../../types/repository.js';
 import { externalCommandOutput, isExternalCommandExit } from '../external-command.js';
 import { isMissingEntry } from '../repository/paths.js';
 import type { GitRunner } from './git-command.js';
-import { failedAt, runStep } from './git-step.js';
+import { failedAt, refusal, runStep } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 
 /** What a check needs: where to look, and the language of its messages. */
@@ -70,7 +70,7 @@ export async function assertNoGitOperationInProgress(
   const args = ['ls-files', '--unmerged', '-z'];
   const unmerged = (await runStep(context, 'preflight', gitRunner, args)).stdout;
   if (unmerged !== '') {
-    throw failedAt('preflight', new Error(translate('error.unresolvedConflicts')));
+    throw refusal('preflight', translate('error.unresolvedConflicts'));
   }
   const operations: string[] = [];
   for (const [ref, operation] of IN_PROGRESS_GIT_REFS) {
@@ -79,7 +79,7 @@ export async function assertNoGitOperationInProgress(
   if (await isRebasing(context, gitRunner, operationPathExists)) operations.push('rebase');
   if (operations.length > 0) {
     const message = translate('error.operationInProgress', { operations: operations.join(' / ') });
-    throw failedAt('preflight', new Error(message));
+    throw refusal('preflight', message);
   }
 }
 

@@ -27,22 +27,42 @@ function statusLabel(rawStatus: string): RepositoryChangeStatus {
   return 'modified';
 }
 
-/**
- * Reads Git's status. A repository or linked worktree inside this one is no change of it, though
- * Git lists its folder as untracked.
- */
-export function repositoryChangesFromPorcelain(output = ''): RepositoryChange[] {
-  const changes: RepositoryChange[] = [];
+interface StatusRecord {
+  readonly rawStatus: string;
+  readonly path: string;
+  readonly oldPath: string;
+}
+
+function* statusRecords(output: string): Generator<StatusRecord> {
   const records = output.split('\0').values();
   for (const record of records) {
     const rawStatus = record.slice(0, 2);
     const path = normalizeGitPath(record.slice(3));
     const oldPath = /[RC]/.test(rawStatus) ? normalizeGitPath(records.next().value ?? '') : '';
-    if (path === '' || path.endsWith('/')) continue;
-    const status = statusLabel(rawStatus);
-    changes.push({ path, ...(oldPath && { oldPath }), status, rawStatus });
+    if (path !== '') yield { rawStatus, path, oldPath };
   }
-  return changes;
+}
+
+/** Git lists a repository or linked worktree inside the worktree as an untracked folder. */
+const isRepository = ({ path }: StatusRecord) => path.endsWith('/');
+
+/** The changes that Git's status lists; a repository inside the worktree is no change of it. */
+export function repositoryChangesFromPorcelain(output = ''): RepositoryChange[] {
+  return Array.from(statusRecords(output))
+    .filter((record) => !isRepository(record))
+    .map(({ rawStatus, path, oldPath }) => ({
+      path,
+      ...(oldPath && { oldPath }),
+      status: statusLabel(rawStatus),
+      rawStatus,
+    }));
+}
+
+/** The folders inside the worktree that are repositories of their own. */
+export function innerRepositoriesFromPorcelain(output: string): string[] {
+  return Array.from(statusRecords(output))
+    .filter(isRepository)
+    .map(({ path }) => path);
 }
 
 export async function gitStatusPayload({

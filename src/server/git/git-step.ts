@@ -1,5 +1,9 @@
 import type { RepositoryInfo } from '../../types/repository.js';
-import { type ExternalCommandResult, textProperty } from '../external-command.js';
+import {
+  EXTERNAL_COMMAND_STATES,
+  type ExternalCommandResult,
+  textProperty,
+} from '../external-command.js';
 import type { GitRunner } from './git-command.js';
 
 /** The steps of all Git workflows, by the names that users and agents read in a failure. */
@@ -40,9 +44,20 @@ export type GitStep =
   | 'workspace changed';
 
 /** Marks a failure, of whatever kind, with the step in which it happened. */
-export function failedAt(step: GitStep, failure: unknown): unknown {
+export function failedAt(
+  step: GitStep,
+  failure: unknown,
+  details: { readonly corvaneRecovery?: string } = {},
+): unknown {
   const error = failure instanceof Object ? failure : new Error(String(failure));
-  return Object.assign(error, { step });
+  return Object.assign(error, { step, ...details });
+}
+
+/** A workflow's own decision to stop, told in words for the user. */
+export function refusal(step: GitStep, message: string): unknown {
+  // The message may name files; no phrase in it is to be taken for one of Git's.
+  const externalCommandState = EXTERNAL_COMMAND_STATES.FAILED;
+  return failedAt(step, Object.assign(new Error(message), { externalCommandState }));
 }
 
 /** The step that a failure was marked with, or an empty text. */

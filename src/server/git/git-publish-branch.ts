@@ -1,0 +1,60 @@
+import type { GitSyncFailure, PublishedBranch } from '../../types/git.js';
+import { readCurrentHead } from './git-branch.js';
+import { type GitRunner, runGitCommand } from './git-command.js';
+import { commandErrorText } from './git-error-text.js';
+import { type PathTest, preflightGitSync } from './git-preflight.js';
+import {
+  compareWithFetchedRemote,
+  pushCommit,
+  setUpstream,
+  verifyRemotePublication,
+} from './git-publication.js';
+import { normalizeSelectedFiles } from './git-selection.js';
+import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
+import { refusal, runStep, stepOf } from './git-step.js';
+import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
+
+export interface PublishBranchOptions extends MessageLanguage {
+  readonly repo: GitSyncRepository;
+  /** Only reported back. */
+  readonly files?: readonly string[];
+  readonly gitRunner?: GitRunner | undefined;
+  readonly operationPathExists?: PathTest | undefined;
+}
+
+/** Publishes the commits of a clean worktree's branch; commits nothing and never rejects. */
+export async function publishCurrentBranch({
+  repo,
+  files = [],
+  gitRunner = runGitCommand,
+  operationPathExists,
+  ...language
+}: PublishBranchOptions): Promise<PublishedBranch | GitSyncFailure> {
+  const translate = gitSyncTranslator(language);
+  const context = { repo, locale: translate.locale };
+  const selection = normalizeSelectedFiles(files);
+  try {
+    await preflightGitSync(context, gitRunner, operationPathExists);
+    const status = await runStep(context, 'status', gitRunner, GIT_STATUS_ARGUMENTS);
+    if (repositoryChangesFromPorcelain(status.stdout).length > 0) {
+      throw refusal('validate', translate('error.uncommittedBeforePublish'));
+    }
+    const head = await readCurrentHead(repo, gitRunner);
+    const counts = await compareWithFetchedRemote(context, gitRunner);
+    if (counts && counts.ahead > 0 && counts.behind > 0) {
+      throw refusal('compare remote', translate('error.divergedPublish'));
+    }
+    if (!counts || counts.ahead > 0) await pushCommit(context, head, gitRunner);
+    await verifyRemotePublication(context, head, gitRunner);
+    if (!counts) await setUpstream(context, gitRunner);
+    return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
+  } catch (error) {
+    return failurePayload({
+      ...context,
+      files: selection,
+      step: stepOf(error) || 'git',
+      error: commandErrorText(error, context),
+    });
+  }
+}

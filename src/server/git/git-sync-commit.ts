@@ -1,0 +1,89 @@
+import { lstat } from 'node:fs/promises';
+import path from 'node:path';
+import { literalPath } from './git-command.js';
+import { commitMessageForContext } from './git-commit-message.js';
+import { pathsWithOrigins } from './git-selection.js';
+import { normalizeGitPath } from './git-status.js';
+import { refusal, runStep } from './git-step.js';
+import { gitSyncTranslator } from './git-sync-messages.js';
+import { selectsEveryChange, type SyncPreparation } from './git-sync-preparation.js';
+import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
+import { pathsFromFile, withTextFile } from './git-text-file.js';
+
+async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparation) {
+  const exclusions = innerRepositories.map((folder) => `:(exclude,literal)${folder}`);
+  await runStep(run, 'add', run.gitRunner, ['add', '-A', '--', ...exclusions]);
+}
+
+/** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */
+async function stageSelected(run: SyncRun, { changes }: SyncPreparation) {
+  const selected = new Set(run.files);
+  const paths = changes
+    .filter((change) => selected.has(change.path) && !change.rawStatus.endsWith(' '))
+    .flatMap(({ path: file, oldPath, rawStatus }) =>
+      oldPath !== undefined && rawStatus.endsWith('R') ? [file, oldPath] : [file],
+    );
+  if (paths.length === 0) return;
+  await withTextFile(paths.map(literalPath).join('\0'), (file) =>
+    runStep(run, 'add', run.gitRunner, ['add', '-A', ...pathsFromFile(file)]),
+  );
+}
+
+interface StagedFile {
+  readonly path: string;
+  readonly deleted: boolean;
+}
+
+async function stagedFiles(run: SyncRun): Promise<StagedFile[]> {
+  const args = ['diff', '--cached', '--name-status', '--no-renames', '-z'];
+  const fields = (await runStep(run, 'diff staged', run.gitRunner, args)).stdout.split('\0');
+  const files: StagedFile[] = [];
+  for (let index = 0; index + 1 < fields.length; index += 2) {
+    files.push({ deleted: fields[index] === 'D', path: fields[index + 1] ?? '' });
+  }
+  return files;
+}
+
+async function isOnDisk(run: SyncRun, file: string): Promise<boolean> {
+  return lstat(path.join(run.repo.root, file)).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * Git takes the files named to a commit from the disk, not from the index. A file that was only
+ * taken out of the index would be committed again, with what may never be published.
+ */
+async function committablePaths(run: SyncRun, files: readonly StagedFile[]): Promise<string[]> {
+  const paths: string[] = [];
+  for (const file of files) {
+    if (!file.deleted || !(await isOnDisk(run, file.path))) paths.push(file.path);
+  }
+  return paths;
+}
+
+/** Commits the selected files, and leaves out whatever else was staged. */
+export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
+  const { changes, head } = preparation;
+  const stage = selectsEveryChange(run, changes) ? stageEverything : stageSelected;
+  await stage(run, preparation);
+
+  const selected = new Set(pathsWithOrigins(run.files, changes));
+  const staged = await stagedFiles(run);
+  const ours = staged.filter((file) => selected.has(normalizeGitPath(file.path)));
+  const paths = ours.length === staged.length ? null : await committablePaths(run, ours);
+  if (ours.length === 0 || paths?.length === 0) {
+    throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
+  }
+
+  await assertHeadUnmoved(run, head);
+  const { subject, body } = commitMessageForContext(run);
+  await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
+    const commit = ['commit', '--quiet', '-F', messageFile];
+    if (!paths) return runStep(run, 'commit', run.gitRunner, commit);
+    return withTextFile(paths.map(literalPath).join('\0'), (file) =>
+      runStep(run, 'commit', run.gitRunner, [...commit, ...pathsFromFile(file)]),
+    );
+  });
+}

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
@@ -11,4 +12,11 @@ test('a text has the same placeholders in both languages', () => {
   for (const [key, text] of english) {
     expect(placeholders(WORKBENCH_MESSAGES['zh-CN']?.[key]), key).toEqual(placeholders(text));
   }
+});
+
+test('every text that the page markup asks for exists', () => {
+  const page = readFileSync(new URL('index.html', import.meta.url), 'utf8');
+  const keys = Array.from(page.matchAll(/ data-i18n[\w-]*="([^"]+)"/g), ([, key]) => key);
+  expect(keys.length).toBeGreaterThan(0);
+  expect(Object.keys(WORKBENCH_MESSAGES.en ?? {})).toEqual(expect.arrayContaining(keys));
 });

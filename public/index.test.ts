@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import vm from 'node:vm';
 import { expect, test } from 'vitest';
+import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
 const page = readFileSync(new URL('index.html', import.meta.url), 'utf8');
 
@@ -53,6 +54,20 @@ test('has one place for each value of the server, and two for the asset version'
     '__CORVANE_ASSET_VERSION__',
     '__CORVANE_ASSET_VERSION__',
   ]);
+});
+
+test('names only texts that the message table has', () => {
+  const keys = Array.from(page.matchAll(/ data-i18n[a-z-]*="([^"]+)"/g), ([, key]) => key);
+  expect(Object.keys(WORKBENCH_MESSAGES.en ?? {})).toEqual(expect.arrayContaining(keys));
+});
+
+test('is styled by class alone, since a heading of a document can carry any id', () => {
+  const folder = new URL('styles/', import.meta.url);
+  const sheets = readdirSync(folder).filter((name) => name.endsWith('.css'));
+  const rules = sheets.map((name) => readFileSync(new URL(name, folder), 'utf8')).join('\n');
+  const selectors = rules.replace(/\/\*.*?\*\/|'[^']*'/gs, '').match(/[^{};]+(?=\{)/g) ?? [];
+  expect(selectors).toContainEqual(expect.stringContaining('.app-shell'));
+  expect(selectors.filter((selector) => selector.includes('#'))).toEqual([]);
 });
 
 interface Start {

@@ -61,6 +61,7 @@ const builds = [
     entryPoints: { styles: 'public/styles/index.css' },
     outdir: 'dist/public',
     bundle: true,
+    loader: { '.svg': 'dataurl' },
   },
 ];
 

@@ -83,6 +83,7 @@ describe('changing a format', () => {
   test.each([
     ['**Yes** or **No**', { bold: true }, '**Yes or No**'],
     ['这是**重点**内容', { bold: true }, '**这是重点内容**'],
+    ['*a* or ***b*** or c', { bold: true }, '***a* or *b* or c**'],
     ['_a_ or *b*', { italic: true }, '_a or *b*_'],
     [
       'a <span style="color: #16a34a;">b</span>',

@@ -136,7 +136,7 @@ export function parseMarkdownTable(source = ''): MarkdownTable | null {
   for (const [lineIndex, line] of lines.entries()) {
     const row = parseMarkdownTableRow(line);
     if (!row) return null;
-    sourceRows.push({ ...row, lineIndex });
+    sourceRows.push(Object.assign(row, { lineIndex }));
   }
   const [header, separator, ...body] = sourceRows;
   if (!header || !separator || !isSeparatorFor(header, separator)) return null;
@@ -149,11 +149,10 @@ export function parseMarkdownTable(source = ''): MarkdownTable | null {
     lines,
     sourceRows,
     separator,
-    visualRows: [header, ...body].map((row, index) => ({
-      ...row,
-      row: index,
-      kind: index === 0 ? 'header' : 'body',
-    })),
+    visualRows: [
+      Object.assign(header, { row: 0, kind: 'header' } as const),
+      ...body.map((row, index) => Object.assign(row, { row: index + 1, kind: 'body' } as const)),
+    ],
     columnCount,
     rowCount: body.length + 1,
     alignments: separator.cells.map((cell) => alignmentOfSeparator(cell.content)),

@@ -1,24 +1,10 @@
-import { createTranslator, type Translator } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
-import { MDX_MESSAGES } from './messages.js';
 import { dataBlock } from './rows.js';
 
 /** An element that holds one text, or nothing for the empty text. */
 export function textElement(tag: string, className: string, text: string | undefined): string {
   if (!text) return '';
   return `<${tag}${className && ` class="${className}"`}>${escapeText(text)}</${tag}>`;
-}
-
-export function componentError(
-  name: string,
-  error: unknown,
-  translate: Translator = createTranslator(MDX_MESSAGES),
-): string {
-  const message = error instanceof Error ? error.message : String(error);
-  return (
-    `<div class="mdx-component-error" data-mdx-component="${escapeText(name || 'Unknown')}">` +
-    `${escapeText(translate('component.error', { message }))}</div>`
-  );
 }
 
 /** Code between backticks and strong text between double asterisks; everything else is plain. */

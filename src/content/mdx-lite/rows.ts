@@ -28,6 +28,7 @@ export function parseCell(source: string): Cell {
 function displayText(value: unknown): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'string') return value;
+  if (Array.isArray(value)) return value.map(displayText).join(', ');
   return typeof value === 'number' ? String(value) : JSON.stringify(value);
 }
 
@@ -44,8 +45,9 @@ export function firstSet(row: Row, ...names: readonly string[]): Cell | undefine
     .find((cell) => cell?.value !== null && cell?.value !== undefined);
 }
 
-/** The text of a cell that counts as present; 0, false and blanks do not. */
-export function presentText(cell: Cell | undefined): string {
+/** The text of the first of the columns that exists; 0, false and blanks count as nothing there. */
+export function presentText(row: Row, ...names: readonly string[]): string {
+  const cell = firstSet(row, ...names);
   return cell?.value ? cell.text : '';
 }
 

@@ -1,0 +1,58 @@
+import type { Translator } from '../../../public/i18n.js';
+import { renderInlineText, renderRichBlock, textElement } from './markup.js';
+import { dataBlock, extractRows, presentText, type Row } from './rows.js';
+import { normalizeDecisionStatus } from './status-words.js';
+import type { MdxLiteAttributes } from './syntax.js';
+
+interface DecisionItem {
+  readonly label: string;
+  readonly value: string;
+}
+
+/** Plain text may look like broken data (an inch mark, a link in front); only declared data fails. */
+function decisionRows(body: string): Row[] {
+  try {
+    return extractRows(body);
+  } catch (error) {
+    if (/^(csv|tsv|json)$/.test(dataBlock(body)?.format ?? '')) throw error;
+    return [];
+  }
+}
+
+function decisionItemOf(row: Row): DecisionItem {
+  return {
+    label: presentText(row, 'label', 'key', 'name', 'item'),
+    value: presentText(row, 'value', 'text', 'body', 'description', 'summary'),
+  };
+}
+
+function renderDecisionItem({ label, value }: DecisionItem): string {
+  const description = value && `<dd>${renderInlineText(value)}</dd>`;
+  return `<div>${textElement('dt', '', label)}${description}</div>`;
+}
+
+export function renderDecisionBox(
+  body: string,
+  attributes: MdxLiteAttributes,
+  translate: Translator,
+): string {
+  const items = decisionRows(body)
+    .map(decisionItemOf)
+    .filter(({ label, value }) => label !== '' || value !== '');
+  const status = normalizeDecisionStatus(attributes.status || attributes.decisionStatus || '');
+  const badges = [status, attributes.owner, attributes.source]
+    .map((badge) => textElement('span', 'mdx-decision-badge', badge))
+    .join('');
+  return (
+    `<section class="mdx-component mdx-decision-box is-${status || 'default'}" data-mdx-component="DecisionBox">` +
+    '<div class="mdx-decision-header">' +
+    textElement('span', 'mdx-component-kicker', translate('decision.kicker')) +
+    textElement('h3', 'mdx-component-title', attributes.title) +
+    (badges && `<div class="mdx-decision-badges">${badges}</div>`) +
+    '</div>' +
+    (items.length > 0
+      ? `<dl class="mdx-decision-list">${items.map(renderDecisionItem).join('')}</dl>`
+      : `<div class="mdx-decision-body">${renderRichBlock(body)}</div>`) +
+    '</section>'
+  );
+}

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { extractRows, rowOf } from './rows.js';
+
+function read(body: string) {
+  return extractRows(body).map((row) => Array.from(row, ([name, { value }]) => [name, value]));
+}
+
+test.each([
+  [
+    'region,2023\n North ,007\n , \n"a,b"',
+    [
+      ['region', 'North'],
+      ['2023', 7],
+    ],
+    [
+      ['region', 'a,b'],
+      ['2023', ''],
+    ],
+  ],
+  [
+    'a,b,a\n1,2,3',
+    [
+      ['a', 3],
+      ['b', 2],
+    ],
+  ],
+  ['a\n+5\n1e3\n1,000\n-1.50', [['a', '+5']], [['a', '1e3']], [['a', 1]], [['a', -1.5]]],
+  [
+    '  ```TSV title\na\tb\n1\t2,3\n```\n\n',
+    [
+      ['a', 1],
+      ['b', '2,3'],
+    ],
+  ],
+  [
+    '```\na\n1\n```\ntext\n```\n2\n```',
+    [['a', 1]],
+    [['a', '```']],
+    [['a', 'text']],
+    [['a', '```']],
+    [['a', 2]],
+  ],
+  ['````\na\n1\n```', [['a', 1]]],
+  ['```csv\n```', [['```csv', '```']]],
+  ['```json\n{"rows": [1, {"a": null}, ["x"]]}\n```', [['a', null]], [['0', 'x']]],
+  [
+    '[{"b": "1", "a": false}]',
+    [
+      ['b', '1'],
+      ['a', false],
+    ],
+  ],
+  [
+    'text\n| a | b |\n|---|---|\ntext\n| x \\| y | 1 | 2 |\n| |',
+    [
+      ['a', 'x | y'],
+      ['b', 1],
+    ],
+    [
+      ['a', ''],
+      ['b', ''],
+    ],
+  ],
+])('the rows of %j', (body, ...rows) => {
+  expect(read(body)).toEqual(rows);
+});
+
+test.each(['', 'a,b', 'a|b', '| a |\n| 1 |', '{"a": 1}', '```json\nnull\n```', '```json\n5\n```'])(
+  '%j holds no rows',
+  (body) => {
+    expect(extractRows(body)).toEqual([]);
+  },
+);
+
+test('a cell shows as it was written, a value of JSON as its text', () => {
+  const [row] = extractRows('a,b\n007,1.10');
+  expect([row?.get('a')?.text, row?.get('b')?.text]).toEqual(['007', '1.10']);
+  const values = rowOf({ a: -0, b: 1e21, c: true, d: null, e: ['x', 1], f: { g: 1 } });
+  expect(Array.from(values.values(), ({ text }) => text)).toEqual([
+    '0',
+    '1e+21',
+    'true',
+    '',
+    'x, 1',
+    '{"g":1}',
+  ]);
+});

@@ -21,6 +21,8 @@ export default defineConfig({
       },
       {
         publicDir: false,
+        // Found only while a test runs, it would reload the page under that test.
+        optimizeDeps: { include: ['mermaid'] },
         test: {
           name: 'page',
           include: ['{src,public}/**/*.page.test.ts'],

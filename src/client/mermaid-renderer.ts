@@ -1,0 +1,165 @@
+import mermaid, { type MermaidConfig } from 'mermaid';
+import {
+  mermaidFlowchartSourceInfo,
+  mermaidSourceWithFlowchartDirection,
+} from '../../public/mermaid-layout.js';
+import type {
+  MermaidFlowchartGraph,
+  MermaidRenderOptions,
+  MermaidRenderResult,
+} from '../types/mermaid.js';
+import { flowchartGraph } from './flowchart-graph.js';
+
+export const MERMAID_MAX_SOURCE_LENGTH = 100_000;
+
+const LIGHT_PALETTE = {
+  background: '#ffffff',
+  border: '#dee2e8',
+  text: '#1e232b',
+  muted: '#66707e',
+  primary: '#f7f9fc',
+  secondary: '#ebf2ff',
+  tertiary: '#fff7ed',
+};
+
+const DARK_PALETTE: typeof LIGHT_PALETTE = {
+  background: '#191b1e',
+  border: '#3a3e45',
+  text: '#eef0f3',
+  muted: '#a4abb5',
+  primary: '#26292e',
+  secondary: '#1e2f4c',
+  tertiary: '#37271d',
+};
+
+export function mermaidConfiguration(
+  theme = 'light',
+  { layout }: { readonly layout?: string | undefined } = {},
+): MermaidConfig {
+  const palette = theme.toLowerCase() === 'dark' ? DARK_PALETTE : LIGHT_PALETTE;
+  return {
+    startOnLoad: false,
+    securityLevel: 'strict',
+    suppressErrorRendering: true,
+    maxTextSize: MERMAID_MAX_SOURCE_LENGTH,
+    theme: 'base',
+    fontFamily:
+      'Inter, ui-sans-serif, system-ui, -apple-system, BlinkMacSystemFont, Segoe UI, sans-serif',
+    flowchart: {
+      curve: 'basis',
+      htmlLabels: true,
+      nodeSpacing: 34,
+      rankSpacing: 52,
+      useMaxWidth: true,
+    },
+    sequence: { useMaxWidth: true },
+    themeVariables: {
+      background: palette.background,
+      primaryColor: palette.primary,
+      primaryTextColor: palette.text,
+      primaryBorderColor: palette.border,
+      secondaryColor: palette.secondary,
+      tertiaryColor: palette.tertiary,
+      lineColor: palette.muted,
+      textColor: palette.text,
+      titleColor: palette.text,
+      mainBkg: palette.primary,
+      nodeBorder: palette.border,
+      clusterBkg: palette.background,
+      clusterBorder: palette.border,
+      edgeLabelBackground: palette.background,
+      fontSize: '14px',
+    },
+    ...(layout && { layout }),
+  };
+}
+
+let renderCount = 0;
+let lastRender: Promise<unknown> = Promise.resolve();
+
+/** Renders one diagram after the other: the renderer keeps one configuration for the page. */
+export async function renderMermaidDiagram(
+  source: string | null | undefined,
+  options: MermaidRenderOptions = {},
+): Promise<MermaidRenderResult> {
+  const text = (source ?? '').trim();
+  if (!text) throw new Error('Mermaid source is empty.');
+  if (text.length > MERMAID_MAX_SOURCE_LENGTH) {
+    throw new Error('Mermaid source exceeds the supported size.');
+  }
+  const render = lastRender.then(() => renderNow(text, options));
+  lastRender = render.catch(() => {});
+  return render;
+}
+
+async function renderNow(
+  source: string,
+  { theme, layout, direction, includeGraph = true }: MermaidRenderOptions,
+): Promise<MermaidRenderResult> {
+  const flowchart = mermaidFlowchartSourceInfo(source);
+  const isFree = !flowchart?.explicitLayout;
+  const text =
+    isFree && direction ? mermaidSourceWithFlowchartDirection(source, direction) : source;
+  const appliedLayout = isFree ? layout : undefined;
+
+  mermaid.initialize(mermaidConfiguration(theme, { layout: appliedLayout }));
+  if (!(await mermaid.parse(text, { suppressErrors: true }))) {
+    throw new Error('Mermaid source is invalid.');
+  }
+  const graph = includeGraph && flowchart ? await graphOf(text) : null;
+  renderCount += 1;
+  const id = `tessen-mermaid-${Date.now().toString(36)}-${renderCount}`;
+  const { svg } = await mermaid.render(id, text);
+  return {
+    svg: safeMermaidSvg(svg),
+    diagramType: flowchart && 'flowchart',
+    flowchart,
+    graph,
+    layout: appliedLayout ?? 'source',
+    direction: mermaidFlowchartSourceInfo(text)?.direction ?? null,
+  };
+}
+
+/** The graph only helps to compare arrangements: without it the diagram is still shown. */
+async function graphOf(text: string): Promise<MermaidFlowchartGraph | null> {
+  try {
+    const { db } = await mermaid.mermaidAPI.getDiagramFromText(text);
+    return flowchartGraph(db);
+  } catch {
+    return null;
+  }
+}
+
+/** `noscript` is read in one way here and in another where scripts run. */
+const UNSAFE_ELEMENTS = 'script, iframe, object, embed, image, img, link, noscript';
+
+/** Refuses a drawing that could run a script or load anything from outside. */
+export function safeMermaidSvg(value: string): string {
+  const svg = value.trim();
+  if (!/^<svg[\s>]/i.test(svg) || !isSelfContained(svg)) {
+    throw new Error('Mermaid returned unsafe SVG.');
+  }
+  return svg;
+}
+
+/** Asks the parser that will also read the drawing in the page, so that labels may say anything. */
+function isSelfContained(svg: string): boolean {
+  const drawing = new DOMParser().parseFromString(svg, 'text/html');
+  return (
+    !drawing.querySelector(UNSAFE_ELEMENTS) &&
+    Array.from(drawing.querySelectorAll('style')).every((style) => isSafeCss(style.textContent)) &&
+    Array.from(drawing.querySelectorAll('*')).every((element) =>
+      Array.from(element.attributes).every(isSafeAttribute),
+    )
+  );
+}
+
+function isSafeAttribute({ name, value }: Attr): boolean {
+  if (/^on[a-z]+$/i.test(name)) return false;
+  if (/(?:href|src)$/i.test(name) && value && !value.startsWith('#')) return false;
+  return isSafeCss(value);
+}
+
+function isSafeCss(css: string): boolean {
+  return !/url\((?!["']?#)|@import\b/i.test(css);
+}

@@ -1,0 +1,482 @@
+import type {
+  MermaidFlowchartGraph,
+  MermaidRenderOptions,
+  MermaidRenderResult,
+} from '../src/types/mermaid.js';
+import {
+  mermaidNodeOverlapCount,
+  mermaidSmartLayoutCandidateOptions,
+  mermaidSvgMetrics,
+  selectMermaidSmartLayout,
+  type MermaidArrangement,
+  type MermaidNodeBounds,
+  type MermaidSvgMetrics,
+} from './mermaid-layout.js';
+
+const DIAGRAM_SELECTOR = '[data-mermaid-diagram]';
+const MIN_SCALE = 0.75;
+const MAX_SCALE = 3;
+const SCALE_STEP = 0.25;
+const DEFAULT_VIEWPORT_HEIGHT = 360;
+const MIN_VIEWPORT_HEIGHT = 240;
+const MAX_VIEWPORT_HEIGHT = 560;
+/** Of both sides together. */
+const VIEWPORT_PADDING = 36;
+
+export interface MermaidViewState {
+  readonly scale: number;
+  readonly x: number;
+  readonly y: number;
+  readonly sourceVisible: boolean;
+  /** Whether the reader wants the smart arrangement when there is a better one. */
+  readonly smartLayout: boolean;
+}
+
+export function initialMermaidViewState(): MermaidViewState {
+  return { scale: 1, x: 0, y: 0, sourceVisible: false, smartLayout: true };
+}
+
+export function mermaidViewStateAfterAction(
+  state: Partial<MermaidViewState>,
+  action: string,
+): MermaidViewState {
+  const view = { ...initialMermaidViewState(), ...state };
+  switch (action) {
+    case 'fit':
+      return { ...view, scale: 1, x: 0, y: 0, sourceVisible: false };
+    case 'zoom-in':
+      return { ...view, scale: Math.min(MAX_SCALE, roundScale(view.scale + SCALE_STEP)) };
+    case 'zoom-out': {
+      const scale = Math.max(MIN_SCALE, roundScale(view.scale - SCALE_STEP));
+      return scale > 1 ? { ...view, scale } : { ...view, scale, x: 0, y: 0 };
+    }
+    case 'source':
+      return { ...view, sourceVisible: !view.sourceVisible };
+    case 'smart-layout':
+      return { ...view, scale: 1, x: 0, y: 0, smartLayout: !view.smartLayout };
+    default:
+      return view;
+  }
+}
+
+function roundScale(scale: number): number {
+  return Math.round(scale * 100) / 100;
+}
+
+/** Keeps the enlarged diagram from leaving a gap at the viewport's edges. */
+export function clampMermaidViewState(
+  state: MermaidViewState,
+  { width = 0, height = 0 }: { readonly width?: number; readonly height?: number },
+): MermaidViewState {
+  if (state.scale <= 1) return { ...state, x: 0, y: 0 };
+  const within = (offset: number, size: number) => {
+    const limit = (size * (state.scale - 1)) / 2;
+    return Math.max(-limit, Math.min(offset, limit));
+  };
+  return { ...state, x: within(state.x, width), y: within(state.y, height) };
+}
+
+interface MermaidViewportOptions {
+  readonly viewportWidth: number;
+  readonly viewBoxWidth: number;
+  readonly viewBoxHeight: number;
+  readonly padding?: number;
+  readonly minHeight?: number;
+  readonly maxHeight?: number;
+  readonly fallbackHeight?: number;
+}
+
+/** The height at which the whole diagram fits the column's width, within limits. */
+export function mermaidViewportHeight({
+  viewportWidth,
+  viewBoxWidth,
+  viewBoxHeight,
+  padding = VIEWPORT_PADDING,
+  minHeight = MIN_VIEWPORT_HEIGHT,
+  maxHeight = MAX_VIEWPORT_HEIGHT,
+  fallbackHeight = DEFAULT_VIEWPORT_HEIGHT,
+}: MermaidViewportOptions): number {
+  const isMeasured = [viewportWidth, viewBoxWidth, viewBoxHeight].every(
+    (size) => size > 0 && Number.isFinite(size),
+  );
+  if (!isMeasured) return fallbackHeight;
+  const availableWidth = Math.max(0, viewportWidth - padding);
+  const fittedHeight = (availableWidth * viewBoxHeight) / viewBoxWidth + padding;
+  return Math.round(Math.max(minHeight, Math.min(fittedHeight, maxHeight)));
+}
+
+type RenderMermaid = (
+  source: string,
+  options: MermaidRenderOptions,
+) => Promise<MermaidRenderResult>;
+
+let pendingRenderer: Promise<{ readonly renderMermaidDiagram: RenderMermaid }> | undefined;
+
+/** The renderer is many times as large as the rest of the page, so the first diagram loads it. */
+async function renderWithBundledMermaid(
+  source: string,
+  options: MermaidRenderOptions,
+): Promise<MermaidRenderResult> {
+  const address = new URL('mermaid-renderer.bundle.js', import.meta.url).href;
+  pendingRenderer ??= import(/* @vite-ignore */ address);
+  const { renderMermaidDiagram } = await pendingRenderer;
+  return renderMermaidDiagram(source, options);
+}
+
+/** Names the drawn nodes by their ids in the source. */
+function annotateMermaidGraph(svg: Element, graph: MermaidFlowchartGraph | null): void {
+  const nodes = graph?.nodes ?? [];
+  const ids = new Set(nodes.map(({ id }) => id));
+  for (const group of svg.querySelectorAll<SVGGElement>('g.node')) {
+    if (ids.has(group.dataset['id'] ?? '')) continue;
+    const named = /-flowchart-(.+)-\d+$/.exec(group.id)?.[1] ?? '';
+    const id = ids.has(named)
+      ? named
+      : nodes.find((node, index) => group.id.endsWith(`-flowchart-${node.id}-${index}`))?.id;
+    if (id !== undefined) group.dataset['id'] = id;
+  }
+}
+
+/** Draws the arrangement out of sight. Infinite when not every node could be measured. */
+function measureOverlaps(
+  svg: string,
+  { x, y, width, height }: MermaidSvgMetrics,
+  graph: MermaidFlowchartGraph | null,
+): number {
+  if (!(width > 0 && height > 0)) return Infinity;
+  const surface = document.createElement('div');
+  surface.innerHTML = svg;
+  surface.style.cssText = `position: fixed; left: -100000px; top: 0; width: ${width}px;
+    height: ${height}px; visibility: hidden; pointer-events: none`;
+  document.body.append(surface);
+  try {
+    const drawing = surface.querySelector('svg');
+    if (!drawing) return Infinity;
+    drawing.style.cssText = `width: ${width}px; height: ${height}px; max-width: none`;
+    annotateMermaidGraph(drawing, graph);
+    const frame = drawing.getBoundingClientRect();
+    const scaleX = width / frame.width;
+    const scaleY = height / frame.height;
+    const bounds = new Map<string, MermaidNodeBounds>();
+    for (const group of drawing.querySelectorAll<SVGGElement>('g.node[data-id]')) {
+      const box = group.getBoundingClientRect();
+      bounds.set(group.dataset['id'] ?? '', {
+        x: (box.left - frame.left) * scaleX + x,
+        y: (box.top - frame.top) * scaleY + y,
+        width: box.width * scaleX,
+        height: box.height * scaleY,
+      });
+    }
+    const isComplete = bounds.size === (graph?.nodes.length ?? 0);
+    return isComplete ? mermaidNodeOverlapCount(bounds) : Infinity;
+  } finally {
+    surface.remove();
+  }
+}
+
+/** A diagram as written, and the arrangement of it that reads best. */
+interface MermaidRenderedLayout {
+  readonly original: MermaidArrangement;
+  readonly overview: MermaidArrangement;
+  readonly improved: boolean;
+  readonly graph: MermaidFlowchartGraph | null;
+}
+
+/** What a view knows of one diagram. */
+interface DiagramRecord {
+  view: MermaidViewState;
+  layout: MermaidRenderedLayout | null;
+  /** Number of the latest request to render; the answers of earlier ones are dropped. */
+  request: number;
+  width: number;
+}
+
+function part(diagram: Element, name: string): HTMLElement | null {
+  return diagram.querySelector<HTMLElement>(`[data-mermaid-${name}]`);
+}
+
+function updateViewportHeight(diagram: HTMLElement, diagramWidth = 0): void {
+  const viewport = part(diagram, 'viewport');
+  const drawing = part(diagram, 'canvas')?.querySelector('svg');
+  if (!viewport || !drawing?.hasAttribute('viewBox')) return;
+  const { width, height } = drawing.viewBox.baseVal;
+  const viewportHeight = mermaidViewportHeight({
+    viewportWidth: diagramWidth || widthOf(viewport) || widthOf(diagram),
+    viewBoxWidth: width,
+    viewBoxHeight: height,
+  });
+  diagram.style.setProperty('--mermaid-viewport-height', `${viewportHeight}px`);
+}
+
+function widthOf(element: Element | null): number {
+  return element?.getBoundingClientRect().width ?? 0;
+}
+
+function showArrangement(diagram: HTMLElement, { view, layout }: DiagramRecord): void {
+  const canvas = part(diagram, 'canvas');
+  if (!canvas || !layout) return;
+  const { id = 'source', svg } =
+    view.smartLayout && layout.improved ? layout.overview : layout.original;
+  canvas.innerHTML = svg;
+  canvas.dataset['mermaidLayoutId'] = id;
+  diagram.dataset['mermaidLayout'] = id;
+  annotateMermaidGraph(canvas, layout.graph);
+  updateViewportHeight(diagram);
+}
+
+function updateView(
+  diagram: HTMLElement,
+  { scale, x, y, sourceVisible, smartLayout }: MermaidViewState,
+  isImproved: boolean,
+): void {
+  const canvas = part(diagram, 'canvas');
+  const viewport = part(diagram, 'viewport');
+  const sourceView = part(diagram, 'source-view');
+  const zoomValue = part(diagram, 'zoom-value');
+  if (canvas) canvas.style.transform = `translate(${x}px, ${y}px) scale(${scale})`;
+  if (viewport) viewport.hidden = sourceVisible;
+  if (sourceView) sourceView.hidden = !sourceVisible;
+  if (zoomValue) zoomValue.textContent = `${Math.round(scale * 100)}%`;
+  diagram.classList.toggle('is-mermaid-source-visible', sourceVisible);
+  diagram.classList.toggle('is-mermaid-pannable', !sourceVisible && scale > 1);
+
+  for (const button of diagram.querySelectorAll<HTMLButtonElement>('button[data-mermaid-action]')) {
+    switch (button.dataset['mermaidAction'] ?? '') {
+      case 'fit':
+        button.disabled = sourceVisible;
+        break;
+      case 'zoom-out':
+        button.disabled = sourceVisible || scale <= MIN_SCALE;
+        break;
+      case 'zoom-in':
+        button.disabled = sourceVisible || scale >= MAX_SCALE;
+        break;
+      case 'smart-layout':
+        button.disabled = sourceVisible;
+        button.hidden = !isImproved;
+        button.ariaPressed = String(isImproved && smartLayout);
+        break;
+      case 'source':
+        nameSourceButton(button, sourceVisible);
+        break;
+    }
+  }
+}
+
+function nameSourceButton(button: HTMLButtonElement, sourceVisible: boolean): void {
+  const label = sourceVisible
+    ? button.dataset['mermaidDiagramLabel'] || 'Show diagram'
+    : button.dataset['mermaidSourceLabel'] || 'Show Mermaid source';
+  button.ariaLabel = label;
+  button.ariaPressed = String(sourceVisible);
+  button.dataset['uiTooltip'] = label;
+}
+
+export interface MermaidDiagrams {
+  /** Renders the diagrams of a scope that are not rendered yet; `force` renders all of them. */
+  hydrate(scope?: Element, options?: { readonly force?: boolean }): void;
+  rerender(scope?: Element): void;
+  destroy(): void;
+}
+
+interface MermaidDiagramsOptions {
+  readonly getTheme?: (diagram: Element) => string;
+  readonly render?: RenderMermaid;
+}
+
+/** Brings the diagrams inside the root to life, also those that are added later. */
+export function attachMermaidDiagrams(
+  root: HTMLElement,
+  { getTheme = () => 'light', render = renderWithBundledMermaid }: MermaidDiagramsOptions = {},
+): MermaidDiagrams {
+  const records = new WeakMap<Element, DiagramRecord>();
+  let drag: {
+    readonly diagram: HTMLElement;
+    readonly pointerId: number;
+    readonly startX: number;
+    readonly startY: number;
+  } | null = null;
+
+  function recordOf(diagram: Element): DiagramRecord {
+    let record = records.get(diagram);
+    if (!record) {
+      record = { view: initialMermaidViewState(), layout: null, request: 0, width: 0 };
+      records.set(diagram, record);
+    }
+    return record;
+  }
+
+  function refresh(diagram: HTMLElement): void {
+    const { view, layout } = recordOf(diagram);
+    updateView(diagram, view, layout?.improved ?? false);
+  }
+
+  function hydrate(scope: Element = root, { force = false } = {}): void {
+    const diagrams = [...scope.querySelectorAll<HTMLElement>(DIAGRAM_SELECTOR)];
+    if (scope instanceof HTMLElement && scope.matches(DIAGRAM_SELECTOR)) diagrams.unshift(scope);
+    for (const diagram of diagrams) {
+      if (!force && diagram.dataset['mermaidHydrated'] === 'true') continue;
+      diagram.dataset['mermaidHydrated'] = 'true';
+      sizes.observe(diagram);
+      updateView(diagram, recordOf(diagram).view, false);
+      void draw(diagram);
+    }
+  }
+
+  async function draw(diagram: HTMLElement): Promise<void> {
+    const canvas = part(diagram, 'canvas');
+    const status = part(diagram, 'status');
+    if (!canvas || !status) return;
+    const record = recordOf(diagram);
+    record.request += 1;
+    const { request } = record;
+    const isCurrent = () => record.request === request && diagram.isConnected;
+
+    diagram.dataset['mermaidState'] = 'loading';
+    canvas.ariaBusy = 'true';
+    status.hidden = false;
+    status.textContent = diagram.dataset['mermaidLoadingMessage'] || 'Rendering diagram…';
+    try {
+      const layout = await renderLayout(diagram, isCurrent);
+      if (!layout || !isCurrent()) return;
+      record.layout = layout;
+      showArrangement(diagram, record);
+      refresh(diagram);
+      status.hidden = true;
+      diagram.dataset['mermaidState'] = 'ready';
+    } catch {
+      if (!isCurrent()) return;
+      if (!canvas.querySelector('svg')) canvas.replaceChildren();
+      status.textContent =
+        diagram.dataset['mermaidErrorMessage'] || 'Diagram could not be rendered.';
+      diagram.dataset['mermaidState'] = 'error';
+    }
+    canvas.ariaBusy = 'false';
+  }
+
+  /** Answers nothing when another request has overtaken this one. */
+  async function renderLayout(
+    diagram: HTMLElement,
+    isCurrent: () => boolean,
+  ): Promise<MermaidRenderedLayout | null> {
+    const source = part(diagram, 'source')?.textContent ?? '';
+    const theme = getTheme(diagram);
+    const { svg, graph, flowchart } = await render(source, { theme, includeGraph: true });
+    if (!isCurrent()) return null;
+
+    const measured = (drawing: string): Pick<Required<MermaidArrangement>, 'svg' | 'metrics'> => {
+      const metrics = mermaidSvgMetrics(drawing);
+      const overlapCount = measureOverlaps(drawing, metrics, graph);
+      return { svg: drawing, metrics: { ...metrics, overlapCount } };
+    };
+    const original = { id: 'source', ...measured(svg) };
+    const alternatives: MermaidArrangement[] = [];
+    for (const option of mermaidSmartLayoutCandidateOptions(flowchart, original.metrics)) {
+      const { layout, direction } = option;
+      // The diagram as written does not depend on an alternative that fails.
+      const result = await render(source, { theme, layout, direction, includeGraph: false }).catch(
+        () => null,
+      );
+      if (!isCurrent()) return null;
+      if (result) alternatives.push({ ...option, ...measured(result.svg) });
+    }
+
+    const viewportWidth = widthOf(part(diagram, 'viewport')) || widthOf(diagram) || 1000;
+    const selection = selectMermaidSmartLayout(original, alternatives, { viewportWidth });
+    return {
+      original,
+      overview: selection?.selected ?? original,
+      improved: selection?.improved ?? false,
+      graph,
+    };
+  }
+
+  function diagramAround(element: Element | null | undefined): HTMLElement | null {
+    const diagram = element?.closest<HTMLElement>(DIAGRAM_SELECTOR) ?? null;
+    return root.contains(diagram) ? diagram : null;
+  }
+
+  function onClick(event: MouseEvent): void {
+    const target = event.target instanceof Element ? event.target : null;
+    const button = target?.closest<HTMLElement>('[data-mermaid-action]');
+    const diagram = diagramAround(button);
+    if (!button || !diagram) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const action = button.dataset['mermaidAction'] ?? '';
+    const record = recordOf(diagram);
+    record.view = mermaidViewStateAfterAction(record.view, action);
+    if (action === 'smart-layout') showArrangement(diagram, record);
+    refresh(diagram);
+  }
+
+  function onPointerDown(event: PointerEvent): void {
+    const target = event.target instanceof Element ? event.target : null;
+    const viewport = target?.closest<HTMLElement>('[data-mermaid-viewport]');
+    const diagram = diagramAround(viewport);
+    if (!viewport || !diagram || (drag && drag.pointerId !== event.pointerId)) return;
+    const { scale, x, y, sourceVisible } = recordOf(diagram).view;
+    if (sourceVisible || scale <= 1) return;
+    event.preventDefault();
+    event.stopPropagation();
+    viewport.setPointerCapture(event.pointerId);
+    diagram.classList.add('is-mermaid-dragging');
+    drag = {
+      diagram,
+      pointerId: event.pointerId,
+      startX: event.clientX - x,
+      startY: event.clientY - y,
+    };
+  }
+
+  function onPointerMove(event: PointerEvent): void {
+    if (drag?.pointerId !== event.pointerId) return;
+    const { diagram, startX, startY } = drag;
+    const record = recordOf(diagram);
+    const moved = { ...record.view, x: event.clientX - startX, y: event.clientY - startY };
+    const size = part(diagram, 'viewport')?.getBoundingClientRect() ?? {};
+    record.view = clampMermaidViewState(moved, size);
+    refresh(diagram);
+  }
+
+  function onPointerEnd({ pointerId }: PointerEvent): void {
+    if (drag?.pointerId !== pointerId) return;
+    const viewport = part(drag.diagram, 'viewport');
+    drag.diagram.classList.remove('is-mermaid-dragging');
+    if (viewport?.hasPointerCapture(pointerId)) viewport.releasePointerCapture(pointerId);
+    drag = null;
+  }
+
+  const additions = new MutationObserver((mutations) => {
+    for (const { addedNodes } of mutations) {
+      for (const node of addedNodes) if (node instanceof Element) hydrate(node);
+    }
+  });
+  const sizes = new ResizeObserver((entries) => {
+    for (const { target, contentRect } of entries) {
+      const record = recordOf(target);
+      const width = Math.round(contentRect.width);
+      if (width <= 0 || width === record.width || !(target instanceof HTMLElement)) continue;
+      record.width = width;
+      updateViewportHeight(target, width);
+    }
+  });
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  additions.observe(root, { childList: true, subtree: true });
+  root.addEventListener('click', onClick, { signal });
+  root.addEventListener('pointerdown', onPointerDown, { signal });
+  root.addEventListener('pointermove', onPointerMove, { signal });
+  root.addEventListener('pointerup', onPointerEnd, { signal });
+  root.addEventListener('pointercancel', onPointerEnd, { signal });
+
+  return {
+    hydrate,
+    rerender: (scope) => hydrate(scope, { force: true }),
+    destroy() {
+      listeners.abort();
+      additions.disconnect();
+      sizes.disconnect();
+    },
+  };
+}

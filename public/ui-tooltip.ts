@@ -354,7 +354,7 @@ export function createUiTooltip({
 }
 
 function titleOf({ name, title }: TooltipDetails): string {
-  return (name ?? title ?? '').trim();
+  return (name || title || '').trim();
 }
 
 function targetKey(source: TooltipSource, item: HTMLElement): string {
@@ -390,7 +390,7 @@ function setTypography(
 /** Replaces the tooltip's content and answers the element that holds the title. */
 function renderTooltip(tooltip: HTMLElement, details: TooltipDetails): HTMLElement {
   const name = titleOf(details);
-  const path = (details.path ?? details.detail ?? '').trim();
+  const path = (details.path || details.detail || '').trim();
   const shortcut = details.shortcut?.trim();
 
   const title = part('div', 'title', highlighted(name, details.nameRanges));

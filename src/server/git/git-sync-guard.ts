@@ -41,6 +41,14 @@ export function syncStateDriftKind(
   return baseline?.fingerprint === current?.fingerprint ? 'none' : 'content_changed';
 }
 
+/** Whether the worktree moved since it was captured. */
+export async function hasDrifted(
+  guard: GitSyncGuard,
+  baseline: SyncGuardSnapshot,
+): Promise<boolean> {
+  return syncStateDriftKind(baseline, await guard.capture()) !== 'none';
+}
+
 /** A file that vanished since Git listed it has no content; the next capture tells the difference. */
 async function untrackedContentId(file: string): Promise<string> {
   try {

@@ -1,0 +1,63 @@
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { runExternalCommand } from '../external-command.js';
+import { fastForward } from './git-fast-forward.js';
+import { runGitCommand } from './git-command.js';
+import { useGitFixture } from './testing/use-git-fixture.js';
+
+/** A clone that knows the colleague's new commit but has not merged it. */
+async function behindClone(incoming: Readonly<Record<string, string>>) {
+  const { user, colleague } = await useGitFixture({
+    files: { 'a.md': 'one\n', 'b.md': 'one\n', '.gitignore': 'private*\n' },
+  });
+  for (const [file, text] of Object.entries(incoming)) await colleague.write(file, text);
+  await colleague.git('add', '--force', ...Object.keys(incoming));
+  const commit = await colleague.publish();
+  await user.git('fetch', '--quiet');
+  return { user, commit, head: await user.git('rev-parse', 'HEAD') };
+}
+
+test('branch and files move forward together', async () => {
+  const { user, commit } = await behindClone({ 'a.md': 'two\n' });
+  expect(await fastForward({ repoRoot: user.root, commit })).toEqual({ ok: true });
+  expect(await user.git('rev-parse', 'HEAD')).toBe(commit);
+  expect(await user.read('a.md')).toBe('two\n');
+});
+
+test.each([
+  ['an ignored file', 'private.md'],
+  ['a file with edits', 'a.md'],
+])('%s is never replaced', async (_case, file) => {
+  const { user, commit, head } = await behindClone({ [file]: 'theirs\n' });
+  await user.git('config', 'merge.autoStash', 'true');
+  await user.write(file, 'mine\n');
+  expect(await fastForward({ repoRoot: user.root, commit })).toMatchObject({ ok: false });
+  expect(await user.read(file)).toBe('mine\n');
+  expect(await user.git('rev-parse', 'HEAD')).toBe(head);
+});
+
+test('a disk that is full, or a branch that is locked, leaves everything as before', async () => {
+  const { user, commit, head } = await behindClone({
+    'a.md': 'two\n',
+    'b.md': 'two\n'.repeat(5000),
+    'c.md': 'two\n',
+  });
+  const repoRoot = user.root;
+  const onFullDisk = (_cwd: string, args: readonly string[]) => {
+    const script = 'trap "" XFSZ; ulimit -f 16; exec git "$@"';
+    const limited = args[0] === 'merge';
+    return limited
+      ? runExternalCommand('sh', ['-c', script, 'git', ...args], { cwd: repoRoot })
+      : runGitCommand(repoRoot, args);
+  };
+  expect(await fastForward({ repoRoot, commit, gitRunner: onFullDisk })).toMatchObject({
+    ok: false,
+    undone: true,
+  });
+  expect(await user.git('status', '--porcelain')).toBe('');
+
+  await user.write(path.join('.git', 'refs', 'heads', 'main.lock'), '');
+  expect(await fastForward({ repoRoot, commit })).toMatchObject({ ok: false, undone: true });
+  expect(await user.git('status', '--porcelain')).toBe('');
+  expect(await user.git('rev-parse', 'HEAD')).toBe(head);
+});

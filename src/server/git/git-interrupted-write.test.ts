@@ -1,0 +1,48 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { undoInterruptedWrite } from './git-interrupted-write.js';
+import { useGitFixture } from './testing/use-git-fixture.js';
+
+const text = 'one\ntwo\nthree\n';
+
+/** A worktree in which Git wrote some files of the next commit, then stopped. */
+async function interruptedWorktree() {
+  const { user } = await useGitFixture({
+    files: {
+      'done.md': text,
+      'cut.md': text,
+      'missing.md': text,
+      'deleted.md': text,
+      'x.md': text,
+    },
+  });
+  const before = await user.git('rev-parse', 'HEAD');
+  await rm(path.join(user.root, 'deleted.md'));
+  const after = await user.commit({
+    'done.md': `${text}four\n`,
+    'cut.md': `uno\n${text}`,
+    'missing.md': 'new\n',
+    'new folder/[1].md': 'new\n',
+  });
+  await user.git('reset', '--quiet', before);
+  await user.write('cut.md', 'uno\non');
+  await rm(path.join(user.root, 'missing.md'));
+  return { user, write: { repoRoot: user.root, before, after } };
+}
+
+test('what Git wrote, cut off or removed is as before', async () => {
+  const { user, write } = await interruptedWorktree();
+  await user.write('x.md', 'saved by somebody\n');
+  expect(await undoInterruptedWrite(write)).toEqual([]);
+  expect(await user.git('status', '--porcelain')).toBe('M x.md');
+});
+
+test('what somebody saved meanwhile stays, and is told', async () => {
+  const { user, write } = await interruptedWorktree();
+  await user.write('cut.md', 'saved by somebody\n');
+  await user.write('deleted.md', 'saved again\n');
+  expect(await undoInterruptedWrite(write)).toEqual(['cut.md', 'deleted.md']);
+  expect(await user.git('status', '--porcelain')).toBe('M cut.md\n M deleted.md');
+  expect(await user.read('cut.md')).toBe('saved by somebody\n');
+});

@@ -65,6 +65,28 @@ export async function createImmutableGitTree({
   return parseGitOid((await run('write-tree')).stdout, 'snapshot tree');
 }
 
+/** Records a tree as a commit of this program's own, whoever the user is. */
+export async function commitGitTree({
+  repoRoot,
+  tree,
+  parent,
+  message,
+  label,
+  commandRunner = runGitCommand,
+}: {
+  readonly repoRoot: string;
+  readonly tree: string;
+  readonly parent: string;
+  readonly message: string;
+  /** Names the commit when Git answers something else. */
+  readonly label: string;
+  readonly commandRunner?: SnapshotCommandRunner;
+}): Promise<string> {
+  const args = ['commit-tree', tree, '-p', parent, '-m', message];
+  const commit = await commandRunner(repoRoot, args, { environment: SNAPSHOT_IDENTITY });
+  return parseGitOid(commit.stdout, label);
+}
+
 export async function createImmutableGitSnapshot({
   message = 'Corvane local workspace snapshot',
   ...options
@@ -74,12 +96,15 @@ export async function createImmutableGitSnapshot({
   const tree = await createImmutableGitTree(options);
   const head = await commandRunner(repoRoot, ['rev-parse', '--verify', 'HEAD']);
   const baseCommit = parseGitOid(head.stdout, 'base commit');
-  const commit = await commandRunner(
+  const snapshotCommit = await commitGitTree({
     repoRoot,
-    ['commit-tree', tree, '-p', baseCommit, '-m', message],
-    { environment: SNAPSHOT_IDENTITY },
-  );
-  return { baseCommit, tree, snapshotCommit: parseGitOid(commit.stdout, 'snapshot commit') };
+    tree,
+    parent: baseCommit,
+    message,
+    label: 'snapshot commit',
+    commandRunner,
+  });
+  return { baseCommit, tree, snapshotCommit };
 }
 
 /** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
@@ -112,11 +137,13 @@ export async function rebaseImmutableGitSnapshot({
   }
   // Remarks about the merge may follow the tree.
   const tree = parseGitOid(merged.split('\n', 1).join(''), 'merged tree');
-  const commit = await commandRunner(
+  const rebasedCommit = await commitGitTree({
     repoRoot,
-    ['commit-tree', tree, '-p', remoteCommit, '-m', message],
-    { environment: SNAPSHOT_IDENTITY },
-  );
-  const rebasedCommit = parseGitOid(commit.stdout, 'rebased snapshot commit');
+    tree,
+    parent: remoteCommit,
+    message,
+    label: 'rebased snapshot commit',
+    commandRunner,
+  });
   return { ok: true, conflict: false, tree, rebasedCommit };
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { RemoteSyncCheck, RepositoryChange } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import type { ImmutableGitSnapshot, RebasedGitSnapshot } from './git-immutable-snapshot.js';
+import type { SyncGuardSnapshot } from './git-sync-guard.js';
 
 export const DEFAULT_REMOTE_MERGE_PREPARATION_TTL_MS = 60_000;
 
@@ -11,7 +12,7 @@ interface Preparation {
   readonly branch: string;
   readonly remote: RemoteSyncCheck;
   /** The worktree as it was when the preparation began. */
-  readonly baseline: { readonly head: string; readonly fingerprint: string };
+  readonly baseline: SyncGuardSnapshot;
   readonly changedFiles: readonly string[];
   /** Removes the preparation's temporary files; never rejects. */
   readonly cleanup: () => Promise<void>;

@@ -1,0 +1,95 @@
+import { randomBytes } from 'node:crypto';
+import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../types/git.js';
+import { readCurrentHead } from './git-branch.js';
+import type { GitRunner } from './git-command.js';
+import { createImmutableGitTree } from './git-immutable-snapshot.js';
+import { resetIndex } from './git-index.js';
+import { applyPatch } from './git-patch.js';
+import {
+  allMergedPaths,
+  interruptedRemoteMerge,
+  preparedRemoteMergeDriftFailure,
+  type RemoteMergeContext,
+  successfulRemoteMerge,
+} from './git-remote-results.js';
+import {
+  type DirtyRemoteMerge,
+  RECOVERY_REFLOG_MESSAGE,
+  type RemoteMergeProgress,
+  rollbackInterruptedMerge,
+} from './git-remote-rollback.js';
+import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
+import { failedAt, type GitStep, runStep } from './git-step.js';
+
+function recoveryReference(now: Date): string {
+  return `refs/corvane/recovery/remote-merge-${now.getTime()}-${randomBytes(4).toString('hex')}`;
+}
+
+/**
+ * Brings the remote's changes into a worktree with changes of its own, which stay uncommitted. A
+ * recovery ref keeps them while the worktree is in between.
+ */
+export async function applyPreparedDirtyRemoteMerge(
+  merge: RemoteMergeContext &
+    DirtyRemoteMerge & {
+      readonly now: () => Date;
+      /** Whether the worktree is no longer what was prepared. */
+      readonly hasMoved: () => Promise<boolean>;
+    },
+): Promise<AppliedRemoteMerge | RemoteMergeFailure> {
+  const { remote, preparation, commandRunner } = merge;
+  const { repoRoot, branch, snapshot, rebased, changedFiles, patchPath } = preparation;
+  const { remoteCommit } = remote;
+  const at =
+    (step: GitStep): GitRunner =>
+    (_cwd, args) =>
+      runStep(merge, step, merge.gitRunner, args);
+  const run = async (step: GitStep, ...args: string[]) => (await at(step)(repoRoot, args)).stdout;
+  const patch = { repoRoot, patchPath, commandRunner };
+
+  const progress: RemoteMergeProgress = { recoveryRef: '', patch: 'none', branch: 'none' };
+  try {
+    if (preparation.hasPatch) await applyPatch(patch, '--check');
+    if (await merge.hasMoved()) {
+      return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
+    }
+
+    progress.recoveryRef = recoveryReference(merge.now());
+    const recovery = [progress.recoveryRef, snapshot.snapshotCommit];
+    const message = ['-m', RECOVERY_REFLOG_MESSAGE];
+    await run('create recovery ref', 'update-ref', ...message, ...recovery, '');
+
+    if (preparation.hasPatch) {
+      progress.patch = 'begun';
+      await applyPatch(patch);
+      progress.patch = 'done';
+    }
+
+    progress.branch = 'begun';
+    const move = [`refs/heads/${branch}`, remoteCommit, snapshot.baseCommit];
+    await run('advance branch', 'update-ref', '-m', 'Corvane merged remote changes', ...move);
+    progress.branch = 'done';
+    await resetIndex(repoRoot, remoteCommit, at('reset index'));
+
+    const head = await readCurrentHead(merge.repo, merge.gitRunner);
+    const indexPath = preparation.verificationIndexPath;
+    const tree = await createImmutableGitTree({ repoRoot, indexPath, commandRunner });
+    if (head !== remoteCommit || tree !== rebased.tree) {
+      const mismatch = 'The merged workspace did not match the verified snapshot.';
+      throw failedAt('verify merged workspace', new Error(mismatch));
+    }
+
+    // The ref goes last: a failure up to here still needs it for the way back.
+    const status = await run('status', ...GIT_STATUS_ARGUMENTS);
+    await run('merge remote', 'update-ref', '-d', ...recovery);
+    const changes = repositoryChangesFromPorcelain(status);
+    return successfulRemoteMerge(remote, 'preserve_local_changes', changes);
+  } catch (error) {
+    return interruptedRemoteMerge(merge, error, {
+      defaultStep: 'merge remote',
+      files: allMergedPaths(remote, changedFiles),
+      isRolledBack: await rollbackInterruptedMerge(merge, progress),
+      recoveryRef: progress.recoveryRef,
+    });
+  }
+}

@@ -1,0 +1,57 @@
+import type { TreeFile } from '../src/types/file-tree.js';
+
+interface TitledFile {
+  readonly kind: string;
+  readonly name?: string;
+  readonly path?: string;
+}
+
+interface TitleOptions {
+  readonly showDocumentTitles?: boolean;
+}
+
+export interface TreeFileLine {
+  readonly kind: 'filename' | 'title';
+  readonly text: string;
+}
+
+export interface TreeFilePresentation {
+  readonly filename: string;
+  /** Empty when the row shows no title. */
+  readonly title: string;
+  readonly lines: readonly TreeFileLine[];
+}
+
+function fileStem(filename: string): string {
+  return filename.replace(/\.mdx?$/i, '');
+}
+
+export function treeFilenameContainsHan(filename: string): boolean {
+  return /\p{Script=Han}/u.test(fileStem(filename));
+}
+
+/** A name in Chinese already says what the document is about. */
+export function treeFileCanShowDocumentTitle({ kind, name, path = '' }: TitledFile): boolean {
+  const filename = name || (path.split(/[\\/]/).at(-1) ?? '');
+  return kind === 'markdown' && !treeFilenameContainsHan(filename);
+}
+
+export function displayedTreeFileTitle(
+  file: Pick<TreeFile, 'kind' | 'name' | 'title'>,
+  { showDocumentTitles = true }: TitleOptions = {},
+): string {
+  if (!showDocumentTitles || !treeFileCanShowDocumentTitle(file)) return '';
+  const title = file.title?.trim() ?? '';
+  return title === file.name || title === fileStem(file.name) ? '' : title;
+}
+
+/** The lines of a file's row in the tree. */
+export function treeFilePresentation(
+  file: Pick<TreeFile, 'kind' | 'name' | 'title'>,
+  options?: TitleOptions,
+): TreeFilePresentation {
+  const title = displayedTreeFileTitle(file, options);
+  const lines: TreeFileLine[] = [{ kind: 'filename', text: file.name }];
+  if (title !== '') lines.push({ kind: 'title', text: title });
+  return { filename: file.name, title, lines };
+}

@@ -22,7 +22,7 @@ export default defineConfig({
       {
         publicDir: false,
         // Found only while a test runs, it would reload the page under that test.
-        optimizeDeps: { include: ['mermaid'] },
+        optimizeDeps: { include: ['markdown-it', 'mermaid'] },
         test: {
           name: 'page',
           include: ['{src,public}/**/*.page.test.ts'],

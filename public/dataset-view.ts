@@ -1,0 +1,295 @@
+import type { DatasetQueryMeta, DatasetQueryPayload } from '../src/types/datasets.js';
+
+const DATASET_SELECTOR = '[data-mdx-dataset-view]';
+const BUTTON_SELECTOR = 'button[data-dataset-granularity]';
+const GRANULARITIES = new Set(['day', 'week', 'month', 'quarter']);
+
+const ENGLISH = {
+  loading: 'Loading dataset…',
+  error: 'Failed to load dataset.',
+  rows: '{matched} of {total} source rows',
+  through: 'data through {date}',
+  range: '{from} to {to}',
+  missing:
+    '{count} expected source periods are missing; missing periods were not filled with zero.',
+  partial: '{count} displayed periods are partial.',
+  omittedBoundary: 'Incomplete boundary periods omitted: {count}.',
+};
+
+type MessageKey = keyof typeof ENGLISH;
+
+const CHINESE: Readonly<Record<MessageKey, string>> = {
+  loading: '正在加载数据集……',
+  error: '数据集加载失败。',
+  rows: '命中 {matched}／{total} 条源数据',
+  through: '数据更新至 {date}',
+  range: '{from} 至 {to}',
+  missing: '缺少 {count} 个预期源数据周期；缺失周期未按 0 填充。',
+  partial: '当前有 {count} 个不完整周期。',
+  omittedBoundary: '已省略 {count} 个不完整的边界周期。',
+};
+
+function localized(
+  locale: string | undefined,
+  key: MessageKey,
+  values: Readonly<Record<string, string | number>> = {},
+): string {
+  const template = (locale === 'zh-CN' ? CHINESE : ENGLISH)[key];
+  return template.replace(/\{([a-z]+)\}/gi, (_, name: string) => String(values[name] ?? ''));
+}
+
+export interface DatasetViewContext {
+  readonly repo?: string;
+  readonly file?: string;
+  readonly locale?: string;
+}
+
+/** The server's answer; a failed one holds only the error. */
+interface DatasetAnswer {
+  readonly html?: string;
+  readonly meta?: Partial<DatasetQueryPayload['meta']>;
+  readonly error?: string;
+}
+
+/** Tells a view apart from others on the page and in later renderings of the document. */
+export function datasetSelectionKey(view: Element, context: DatasetViewContext = {}): string {
+  const line =
+    view.closest('[data-source-start]')?.getAttribute('data-source-start') ??
+    view.closest('[data-live-block-start]')?.getAttribute('data-live-block-start') ??
+    '0';
+  const request = view.getAttribute('data-dataset-request') ?? '';
+  return [context.repo ?? '', context.file ?? '', line, request].join('|');
+}
+
+export function datasetWarningMessages(
+  meta: Partial<DatasetQueryMeta> = {},
+  locale?: string,
+): readonly string[] {
+  const counts: readonly [MessageKey, number | undefined][] = [
+    ['missing', meta.missingPeriodCount ?? meta.missingDateCount],
+    ['partial', meta.partialPeriodCount],
+    ['omittedBoundary', meta.omittedBoundaryPeriodCount],
+  ];
+  return counts.flatMap(([key, count = 0]) =>
+    count > 0 ? [localized(locale, key, { count })] : [],
+  );
+}
+
+/** Removes the buttons of intervals that the data does not offer. */
+export function constrainGranularityButtons(view: Element, available: readonly string[]): void {
+  for (const button of granularityButtons(view)) {
+    if (!available.includes(button.dataset['datasetGranularity'] ?? '')) button.remove();
+  }
+}
+
+function granularityButtons(view: Element): NodeListOf<HTMLButtonElement> {
+  return view.querySelectorAll(BUTTON_SELECTOR);
+}
+
+function markActiveGranularity(view: Element, granularity: string): void {
+  for (const button of granularityButtons(view)) {
+    const isActive = button.dataset['datasetGranularity'] === granularity;
+    button.classList.toggle('is-active', isActive);
+    button.ariaPressed = String(isActive);
+  }
+}
+
+function setBusy(view: Element, isBusy: boolean): void {
+  view.classList.toggle('is-loading', isBusy);
+  view.ariaBusy = String(isBusy);
+  for (const button of granularityButtons(view)) button.disabled = isBusy;
+}
+
+function resultOf(view: Element): HTMLElement | null {
+  return view.querySelector<HTMLElement>('[data-dataset-result]');
+}
+
+function paragraph(className: string, text: string): HTMLParagraphElement {
+  const element = document.createElement('p');
+  element.className = className;
+  element.textContent = text;
+  return element;
+}
+
+function showLoading(view: Element, granularity: string, locale?: string): void {
+  setBusy(view, true);
+  markActiveGranularity(view, granularity);
+  const result = resultOf(view);
+  // An earlier chart or table stays until the next one is there.
+  if (result?.querySelector('.mdx-component')) return;
+  result?.replaceChildren(paragraph('mdx-dataset-loading', localized(locale, 'loading')));
+}
+
+function showError(view: Element, message: string): void {
+  setBusy(view, false);
+  resultOf(view)?.replaceChildren(paragraph('mdx-component-error', message));
+}
+
+function metaBlock(meta: NonNullable<DatasetAnswer['meta']>, locale?: string): HTMLElement {
+  const { from, to, sourceRows, totalRows, dataThrough } = meta;
+  const details = [
+    meta.datasetTitle || meta.datasetId || meta.sourcePath,
+    from && to && localized(locale, 'range', { from, to }),
+    sourceRows !== undefined &&
+      totalRows !== undefined &&
+      localized(locale, 'rows', { matched: sourceRows, total: totalRows }),
+    dataThrough && localized(locale, 'through', { date: dataThrough }),
+  ];
+  const block = document.createElement('div');
+  block.className = 'mdx-dataset-meta';
+  block.append(paragraph('mdx-dataset-meta-details', details.filter(Boolean).join(' · ')));
+  const warnings = datasetWarningMessages(meta, locale);
+  if (warnings.length > 0) block.append(paragraph('mdx-dataset-warning', warnings.join(' ')));
+  return block;
+}
+
+function showAnswer(
+  view: Element,
+  result: HTMLElement,
+  { html = '', meta = {} }: DatasetAnswer,
+  locale?: string,
+): void {
+  result.innerHTML = html;
+  result.append(metaBlock(meta, locale));
+  setBusy(view, false);
+  markActiveGranularity(view, meta.granularity ?? '');
+  const controls = view.querySelector<HTMLElement>('.mdx-dataset-controls');
+  if (controls) controls.hidden = false;
+}
+
+function offeredGranularities({ meta }: DatasetAnswer): readonly string[] {
+  const offered = new Set(meta?.availableGranularities);
+  return [...offered].filter((granularity) => GRANULARITIES.has(granularity));
+}
+
+/** The request is passed on as the document's renderer wrote it. */
+function requestOf(view: Element): object | null {
+  try {
+    const text = decodeURIComponent(view.getAttribute('data-dataset-request') ?? '');
+    const request: unknown = JSON.parse(text);
+    return typeof request === 'object' && !Array.isArray(request) ? request : null;
+  } catch {
+    return null;
+  }
+}
+
+async function postQuery(
+  { repo, file, locale }: DatasetViewContext,
+  query: object,
+): Promise<DatasetAnswer> {
+  const keys = new URLSearchParams(
+    Object.entries({ repo, file, locale }).flatMap(([key, value]) => (value ? [[key, value]] : [])),
+  );
+  const response = await fetch(`/api/dataset-query?${keys}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(query),
+  });
+  const answer: DatasetAnswer | null = await response.json().catch(() => null);
+  if (!response.ok) throw new Error(answer?.error || localized(locale, 'error'));
+  return answer ?? {};
+}
+
+interface DatasetViewsOptions {
+  readonly getContext?: (view: Element) => DatasetViewContext;
+  /** Intervals that readers chose, by view; shared between several roots and renderings. */
+  readonly selections?: Map<string, string>;
+  readonly onRendered?: (result: HTMLElement, answer: DatasetAnswer) => void;
+}
+
+export interface DatasetViews {
+  hydrate(scope?: Element): void;
+  destroy(): void;
+}
+
+/** Fills the dataset views inside the root, also those that are added later. */
+export function attachDatasetViews(
+  root: HTMLElement,
+  {
+    getContext = () => ({}),
+    selections = new Map(),
+    onRendered = () => {},
+  }: DatasetViewsOptions = {},
+): DatasetViews {
+  /** Number of each view's latest query; the answers of earlier ones are dropped. */
+  const latestQueries = new WeakMap<Element, number>();
+
+  function hydrate(scope: Element = root): void {
+    const views = [...scope.querySelectorAll<HTMLElement>(DATASET_SELECTOR)];
+    if (scope instanceof HTMLElement && scope.matches(DATASET_SELECTOR)) views.unshift(scope);
+    for (const view of views) {
+      if (view.dataset['datasetHydrated'] === 'true') continue;
+      view.dataset['datasetHydrated'] = 'true';
+      const remembered = selections.get(datasetSelectionKey(view, getContext(view)));
+      startQuery(view, view.dataset['datasetDefaultGranularity'] || 'auto', remembered);
+    }
+  }
+
+  function startQuery(view: Element, granularity: string, desired?: string): void {
+    const request = requestOf(view);
+    if (request) void runQuery(view, request, granularity, desired);
+    else showError(view, localized(getContext(view).locale, 'error'));
+  }
+
+  async function runQuery(
+    view: Element,
+    request: object,
+    granularity: string,
+    desired?: string,
+  ): Promise<void> {
+    const query = (latestQueries.get(view) ?? 0) + 1;
+    latestQueries.set(view, query);
+    const isCurrent = () => latestQueries.get(view) === query && view.isConnected;
+    const context = getContext(view);
+    showLoading(view, granularity, context.locale);
+    try {
+      const answer = await postQuery(context, { ...request, granularity });
+      if (!isCurrent()) return;
+      const available = offeredGranularities(answer);
+      const shown = answer.meta?.granularity ?? '';
+      if (!available.includes(shown)) throw new Error(localized(context.locale, 'error'));
+      constrainGranularityButtons(view, available);
+      if (desired && desired !== shown && available.includes(desired)) {
+        await runQuery(view, request, desired);
+        return;
+      }
+      const result = resultOf(view);
+      if (!result) return;
+      showAnswer(view, result, answer, context.locale);
+      selections.set(datasetSelectionKey(view, context), shown);
+      onRendered(result, answer);
+    } catch (error) {
+      if (!isCurrent()) return;
+      const message = error instanceof Error ? error.message : '';
+      showError(view, message || localized(context.locale, 'error'));
+    }
+  }
+
+  function onClick(event: MouseEvent): void {
+    const target = event.target instanceof Element ? event.target : null;
+    const button = target?.closest<HTMLElement>(BUTTON_SELECTOR);
+    const view = button?.closest(DATASET_SELECTOR);
+    const granularity = button?.dataset['datasetGranularity'];
+    if (!view || !granularity || !root.contains(view)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    selections.set(datasetSelectionKey(view, getContext(view)), granularity);
+    startQuery(view, granularity);
+  }
+
+  const additions = new MutationObserver((mutations) => {
+    for (const { addedNodes } of mutations) {
+      for (const node of addedNodes) if (node instanceof Element) hydrate(node);
+    }
+  });
+  additions.observe(root, { childList: true, subtree: true });
+  root.addEventListener('click', onClick);
+
+  return {
+    hydrate,
+    destroy() {
+      additions.disconnect();
+      root.removeEventListener('click', onClick);
+    },
+  };
+}

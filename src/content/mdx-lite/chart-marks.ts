@@ -52,7 +52,7 @@ function renderBars(
   { columns, bandWidth, axes }: ChartLayout,
   { share, minWidth, maxWidth, gap, radius }: BarStyle,
 ): MarkLayer {
-  const slot = clamp((share * bandWidth) / Math.max(1, series.length), minWidth, maxWidth);
+  const slot = clamp((share * bandWidth) / series.length, minWidth, maxWidth);
   const width = Math.max(1, slot - gap);
   const shapes: string[] = [];
   const labels: string[] = [];

@@ -121,15 +121,17 @@ test.each([
     },
   ],
   [
-    'nodes that share an id share a box',
-    'id,label,next\na,A,b\na,A2,\nb,B,c\nc,C,',
+    'nodes that share an id share a box and count once',
+    'id,label,next\na,A,"b,c"\na,A2,\nc,C,d\nd,D,b\nb,B,e\ne,E,',
     {
-      edges: 2,
+      edges: 5,
       boxes: [
         ['A', 397, 28],
         ['A2', 397, 28],
-        ['B', 280, 166],
-        ['C', 280, 304],
+        ['C', 280, 166],
+        ['D', 280, 304],
+        ['B', 280, 442],
+        ['E', 280, 580],
       ],
     },
   ],

@@ -1,4 +1,4 @@
-import type { RepositoryInfo } from '../types/repository.js';
+import type { BranchStatePayload, RepositoryInfo } from '../types/repository.js';
 import { HttpStatusError } from './http-status-error.js';
 import { ensureWorktreeBranch } from './repository/git-worktrees.js';
 import { githubBlobRoot } from './repository/repositories.js';
@@ -8,11 +8,6 @@ import type { ServerContext } from './server-context.js';
 export interface BranchState {
   readonly repo: RepositoryInfo;
   readonly created: boolean;
-}
-
-export interface BranchStatePayload {
-  readonly branch: string;
-  readonly branchCreated: boolean;
 }
 
 /**

@@ -30,3 +30,10 @@ export interface WorktreeInfo {
   readonly id: string;
   readonly available: boolean;
 }
+
+/** Every answer of a write carries the branch it went to. */
+export interface BranchStatePayload {
+  readonly branch: string;
+  /** HEAD was detached, and the write made a branch first. */
+  readonly branchCreated: boolean;
+}

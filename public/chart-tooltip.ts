@@ -6,7 +6,7 @@ export interface ChartTooltips {
   destroy(): void;
 }
 
-interface ActiveColumn {
+interface ChartActiveColumn {
   readonly chart: Element;
   readonly index: string;
   readonly marks: readonly Element[];
@@ -46,7 +46,7 @@ function columnPosition(chart: Element, index: string, target: Element): string 
   return ownPosition(target) ?? ownPosition(chart.querySelector(column));
 }
 
-function activateColumn(chart: Element, index: string, target: Element): ActiveColumn {
+function activateColumn(chart: Element, index: string, target: Element): ChartActiveColumn {
   const marks = columnMarks(chart, index);
   const guide = chart.querySelector('line.mdx-chart-active-guide');
   const position = columnPosition(chart, index, target);
@@ -60,7 +60,7 @@ function activateColumn(chart: Element, index: string, target: Element): ActiveC
   return { chart, index, marks, guide };
 }
 
-function clearColumn({ chart, marks, guide }: ActiveColumn): void {
+function clearColumn({ chart, marks, guide }: ChartActiveColumn): void {
   chart.classList.remove('has-active-column');
   for (const mark of marks) mark.classList.remove('is-active');
   guide?.classList.remove('is-active');
@@ -105,7 +105,7 @@ export function attachChartTooltips(
   const tooltip = sharedTooltip(root);
   const listeners = new AbortController();
   const { signal } = listeners;
-  let active: ActiveColumn | null = null;
+  let active: ChartActiveColumn | null = null;
 
   function hide(): void {
     if (active) clearColumn(active);

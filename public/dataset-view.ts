@@ -4,37 +4,38 @@ const DATASET_SELECTOR = '[data-mdx-dataset-view]';
 const BUTTON_SELECTOR = 'button[data-dataset-granularity]';
 const GRANULARITIES = new Set(['day', 'week', 'month', 'quarter']);
 
-const ENGLISH = {
-  loading: 'Loading dataset…',
-  error: 'Failed to load dataset.',
-  rows: '{matched} of {total} source rows',
-  through: 'data through {date}',
-  range: '{from} to {to}',
-  missing:
-    '{count} expected source periods are missing; missing periods were not filled with zero.',
-  partial: '{count} displayed periods are partial.',
-  omittedBoundary: 'Incomplete boundary periods omitted: {count}.',
+const DATASET_MESSAGES = {
+  en: {
+    loading: 'Loading dataset…',
+    error: 'Failed to load dataset.',
+    rows: '{matched} of {total} source rows',
+    through: 'data through {date}',
+    range: '{from} to {to}',
+    missing:
+      '{count} expected source periods are missing; missing periods were not filled with zero.',
+    partial: '{count} displayed periods are partial.',
+    omittedBoundary: 'Incomplete boundary periods omitted: {count}.',
+  },
+  'zh-CN': {
+    loading: '正在加载数据集……',
+    error: '数据集加载失败。',
+    rows: '命中 {matched}／{total} 条源数据',
+    through: '数据更新至 {date}',
+    range: '{from} 至 {to}',
+    missing: '缺少 {count} 个预期源数据周期；缺失周期未按 0 填充。',
+    partial: '当前有 {count} 个不完整周期。',
+    omittedBoundary: '已省略 {count} 个不完整的边界周期。',
+  },
 };
 
-type MessageKey = keyof typeof ENGLISH;
-
-const CHINESE: Readonly<Record<MessageKey, string>> = {
-  loading: '正在加载数据集……',
-  error: '数据集加载失败。',
-  rows: '命中 {matched}／{total} 条源数据',
-  through: '数据更新至 {date}',
-  range: '{from} 至 {to}',
-  missing: '缺少 {count} 个预期源数据周期；缺失周期未按 0 填充。',
-  partial: '当前有 {count} 个不完整周期。',
-  omittedBoundary: '已省略 {count} 个不完整的边界周期。',
-};
+type MessageKey = keyof (typeof DATASET_MESSAGES)['en'];
 
 function localized(
   locale: string | undefined,
   key: MessageKey,
   values: Readonly<Record<string, string | number>> = {},
 ): string {
-  const template = (locale === 'zh-CN' ? CHINESE : ENGLISH)[key];
+  const template = DATASET_MESSAGES[locale === 'zh-CN' ? 'zh-CN' : 'en'][key];
   return template.replace(/\{([a-z]+)\}/gi, (_, name: string) => String(values[name] ?? ''));
 }
 
@@ -111,7 +112,7 @@ function paragraph(className: string, text: string): HTMLParagraphElement {
   return element;
 }
 
-function showLoading(view: Element, granularity: string, locale?: string): void {
+function setLoading(view: Element, granularity: string, locale?: string): void {
   setBusy(view, true);
   markActiveGranularity(view, granularity);
   const result = resultOf(view);
@@ -120,12 +121,12 @@ function showLoading(view: Element, granularity: string, locale?: string): void 
   result?.replaceChildren(paragraph('mdx-dataset-loading', localized(locale, 'loading')));
 }
 
-function showError(view: Element, message: string): void {
+function renderError(view: Element, message: string): void {
   setBusy(view, false);
   resultOf(view)?.replaceChildren(paragraph('mdx-component-error', message));
 }
 
-function metaBlock(meta: NonNullable<DatasetAnswer['meta']>, locale?: string): HTMLElement {
+function renderMeta(meta: NonNullable<DatasetAnswer['meta']>, locale?: string): HTMLElement {
   const { from, to, sourceRows, totalRows, dataThrough } = meta;
   const details = [
     meta.datasetTitle || meta.datasetId || meta.sourcePath,
@@ -150,7 +151,7 @@ function showAnswer(
   locale?: string,
 ): void {
   result.innerHTML = html;
-  result.append(metaBlock(meta, locale));
+  result.append(renderMeta(meta, locale));
   setBusy(view, false);
   markActiveGranularity(view, meta.granularity ?? '');
   const controls = view.querySelector<HTMLElement>('.mdx-dataset-controls');
@@ -227,11 +228,11 @@ export function attachDatasetViews(
 
   function startQuery(view: Element, granularity: string, desired?: string): void {
     const request = requestOf(view);
-    if (request) void runQuery(view, request, granularity, desired);
-    else showError(view, localized(getContext(view).locale, 'error'));
+    if (request) void runDatasetQuery(view, request, granularity, desired);
+    else renderError(view, localized(getContext(view).locale, 'error'));
   }
 
-  async function runQuery(
+  async function runDatasetQuery(
     view: Element,
     request: object,
     granularity: string,
@@ -241,7 +242,7 @@ export function attachDatasetViews(
     latestQueries.set(view, query);
     const isCurrent = () => latestQueries.get(view) === query && view.isConnected;
     const context = getContext(view);
-    showLoading(view, granularity, context.locale);
+    setLoading(view, granularity, context.locale);
     try {
       const answer = await postQuery(context, { ...request, granularity });
       if (!isCurrent()) return;
@@ -250,7 +251,7 @@ export function attachDatasetViews(
       if (!available.includes(shown)) throw new Error(localized(context.locale, 'error'));
       constrainGranularityButtons(view, available);
       if (desired && desired !== shown && available.includes(desired)) {
-        await runQuery(view, request, desired);
+        await runDatasetQuery(view, request, desired);
         return;
       }
       const result = resultOf(view);
@@ -261,7 +262,7 @@ export function attachDatasetViews(
     } catch (error) {
       if (!isCurrent()) return;
       const message = error instanceof Error ? error.message : '';
-      showError(view, message || localized(context.locale, 'error'));
+      renderError(view, message || localized(context.locale, 'error'));
     }
   }
 

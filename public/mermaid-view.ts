@@ -137,41 +137,49 @@ function annotateMermaidGraph(svg: Element, graph: MermaidFlowchartGraph | null)
   }
 }
 
-/** Draws the arrangement out of sight. Infinite when not every node could be measured. */
-function measureOverlaps(
+/** Draws an arrangement out of sight, to find nodes that lie over each other. */
+function measureMermaidCandidate(
   svg: string,
-  { x, y, width, height }: MermaidSvgMetrics,
   graph: MermaidFlowchartGraph | null,
-): number {
-  if (!(width > 0 && height > 0)) return Infinity;
+): MermaidSvgMetrics {
+  const metrics = mermaidSvgMetrics(svg);
+  const { width, height } = metrics;
   const surface = document.createElement('div');
   surface.innerHTML = svg;
   surface.style.cssText = `position: fixed; left: -100000px; top: 0; width: ${width}px;
     height: ${height}px; visibility: hidden; pointer-events: none`;
+  const drawing = surface.querySelector('svg');
+  if (!drawing || width <= 0 || height <= 0) return { ...metrics, overlapCount: Infinity };
+  drawing.style.cssText = `width: ${width}px; height: ${height}px; max-width: none`;
+  annotateMermaidGraph(drawing, graph);
+
   document.body.append(surface);
-  try {
-    const drawing = surface.querySelector('svg');
-    if (!drawing) return Infinity;
-    drawing.style.cssText = `width: ${width}px; height: ${height}px; max-width: none`;
-    annotateMermaidGraph(drawing, graph);
-    const frame = drawing.getBoundingClientRect();
-    const scaleX = width / frame.width;
-    const scaleY = height / frame.height;
-    const bounds = new Map<string, MermaidNodeBounds>();
-    for (const group of drawing.querySelectorAll<SVGGElement>('g.node[data-id]')) {
-      const box = group.getBoundingClientRect();
-      bounds.set(group.dataset['id'] ?? '', {
-        x: (box.left - frame.left) * scaleX + x,
-        y: (box.top - frame.top) * scaleY + y,
-        width: box.width * scaleX,
-        height: box.height * scaleY,
-      });
-    }
-    const isComplete = bounds.size === (graph?.nodes.length ?? 0);
-    return isComplete ? mermaidNodeOverlapCount(bounds) : Infinity;
-  } finally {
-    surface.remove();
+  const bounds = mermaidNodeBounds(drawing, metrics);
+  surface.remove();
+  const isComplete = bounds.size === (graph?.nodes.length ?? 0);
+  return { ...metrics, overlapCount: isComplete ? mermaidNodeOverlapCount(bounds) : Infinity };
+}
+
+/** Where the named nodes lie, in SVG user units. */
+function mermaidNodeBounds(
+  drawing: SVGSVGElement,
+  { x, y, width, height }: MermaidSvgMetrics,
+): ReadonlyMap<string, MermaidNodeBounds> {
+  const bounds = new Map<string, MermaidNodeBounds>();
+  const frame = drawing.getBoundingClientRect();
+  if (frame.width <= 0 || frame.height <= 0) return bounds;
+  const scaleX = width / frame.width;
+  const scaleY = height / frame.height;
+  for (const group of drawing.querySelectorAll<SVGGElement>('g.node[data-id]')) {
+    const box = group.getBoundingClientRect();
+    bounds.set(group.dataset['id'] ?? '', {
+      x: (box.left - frame.left) * scaleX + x,
+      y: (box.top - frame.top) * scaleY + y,
+      width: box.width * scaleX,
+      height: box.height * scaleY,
+    });
   }
+  return bounds;
 }
 
 /** A diagram as written, and the arrangement of it that reads best. */
@@ -195,7 +203,7 @@ function part(diagram: Element, name: string): HTMLElement | null {
   return diagram.querySelector<HTMLElement>(`[data-mermaid-${name}]`);
 }
 
-function updateViewportHeight(diagram: HTMLElement, diagramWidth = 0): void {
+function updateMermaidViewportLayout(diagram: HTMLElement, diagramWidth = 0): void {
   const viewport = part(diagram, 'viewport');
   const drawing = part(diagram, 'canvas')?.querySelector('svg');
   if (!viewport || !drawing?.hasAttribute('viewBox')) return;
@@ -212,7 +220,7 @@ function widthOf(element: Element | null): number {
   return element?.getBoundingClientRect().width ?? 0;
 }
 
-function showArrangement(diagram: HTMLElement, { view, layout }: DiagramRecord): void {
+function applyMermaidRenderedLayout(diagram: HTMLElement, { view, layout }: DiagramRecord): void {
   const canvas = part(diagram, 'canvas');
   if (!canvas || !layout) return;
   const { id = 'source', svg } =
@@ -221,10 +229,10 @@ function showArrangement(diagram: HTMLElement, { view, layout }: DiagramRecord):
   canvas.dataset['mermaidLayoutId'] = id;
   diagram.dataset['mermaidLayout'] = id;
   annotateMermaidGraph(canvas, layout.graph);
-  updateViewportHeight(diagram);
+  updateMermaidViewportLayout(diagram);
 }
 
-function updateView(
+function updateMermaidView(
   diagram: HTMLElement,
   { scale, x, y, sourceVisible, smartLayout }: MermaidViewState,
   isImproved: boolean,
@@ -308,7 +316,7 @@ export function attachMermaidDiagrams(
 
   function refresh(diagram: HTMLElement): void {
     const { view, layout } = recordOf(diagram);
-    updateView(diagram, view, layout?.improved ?? false);
+    updateMermaidView(diagram, view, layout?.improved ?? false);
   }
 
   function hydrate(scope: Element = root, { force = false } = {}): void {
@@ -318,12 +326,12 @@ export function attachMermaidDiagrams(
       if (!force && diagram.dataset['mermaidHydrated'] === 'true') continue;
       diagram.dataset['mermaidHydrated'] = 'true';
       sizes.observe(diagram);
-      updateView(diagram, recordOf(diagram).view, false);
-      void draw(diagram);
+      updateMermaidView(diagram, recordOf(diagram).view, false);
+      void hydrateDiagram(diagram);
     }
   }
 
-  async function draw(diagram: HTMLElement): Promise<void> {
+  async function hydrateDiagram(diagram: HTMLElement): Promise<void> {
     const canvas = part(diagram, 'canvas');
     const status = part(diagram, 'status');
     if (!canvas || !status) return;
@@ -340,7 +348,7 @@ export function attachMermaidDiagrams(
       const layout = await renderLayout(diagram, isCurrent);
       if (!layout || !isCurrent()) return;
       record.layout = layout;
-      showArrangement(diagram, record);
+      applyMermaidRenderedLayout(diagram, record);
       refresh(diagram);
       status.hidden = true;
       diagram.dataset['mermaidState'] = 'ready';
@@ -364,12 +372,7 @@ export function attachMermaidDiagrams(
     const { svg, graph, flowchart } = await render(source, { theme, includeGraph: true });
     if (!isCurrent()) return null;
 
-    const measured = (drawing: string): Pick<Required<MermaidArrangement>, 'svg' | 'metrics'> => {
-      const metrics = mermaidSvgMetrics(drawing);
-      const overlapCount = measureOverlaps(drawing, metrics, graph);
-      return { svg: drawing, metrics: { ...metrics, overlapCount } };
-    };
-    const original = { id: 'source', ...measured(svg) };
+    const original = { id: 'source', svg, metrics: mermaidSvgMetrics(svg) };
     const alternatives: MermaidArrangement[] = [];
     for (const option of mermaidSmartLayoutCandidateOptions(flowchart, original.metrics)) {
       const { layout, direction } = option;
@@ -378,11 +381,17 @@ export function attachMermaidDiagrams(
         () => null,
       );
       if (!isCurrent()) return null;
-      if (result) alternatives.push({ ...option, ...measured(result.svg) });
+      if (!result) continue;
+      const metrics = measureMermaidCandidate(result.svg, graph);
+      alternatives.push({ ...option, svg: result.svg, metrics });
     }
+    if (alternatives.length === 0) return { original, overview: original, improved: false, graph };
 
-    const viewportWidth = widthOf(part(diagram, 'viewport')) || widthOf(diagram) || 1000;
-    const selection = selectMermaidSmartLayout(original, alternatives, { viewportWidth });
+    const selection = selectMermaidSmartLayout(
+      { ...original, metrics: measureMermaidCandidate(svg, graph) },
+      alternatives,
+      { viewportWidth: widthOf(part(diagram, 'viewport')) || widthOf(diagram) || 1000 },
+    );
     return {
       original,
       overview: selection?.selected ?? original,
@@ -406,7 +415,7 @@ export function attachMermaidDiagrams(
     const action = button.dataset['mermaidAction'] ?? '';
     const record = recordOf(diagram);
     record.view = mermaidViewStateAfterAction(record.view, action);
-    if (action === 'smart-layout') showArrangement(diagram, record);
+    if (action === 'smart-layout') applyMermaidRenderedLayout(diagram, record);
     refresh(diagram);
   }
 
@@ -458,7 +467,7 @@ export function attachMermaidDiagrams(
       const width = Math.round(contentRect.width);
       if (width <= 0 || width === record.width || !(target instanceof HTMLElement)) continue;
       record.width = width;
-      updateViewportHeight(target, width);
+      updateMermaidViewportLayout(target, width);
     }
   });
   const listeners = new AbortController();

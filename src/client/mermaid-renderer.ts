@@ -12,7 +12,17 @@ import { flowchartGraph } from './flowchart-graph.js';
 
 export const MERMAID_MAX_SOURCE_LENGTH = 100_000;
 
-const LIGHT_PALETTE = {
+interface MermaidPalette {
+  readonly background: string;
+  readonly border: string;
+  readonly text: string;
+  readonly muted: string;
+  readonly primary: string;
+  readonly secondary: string;
+  readonly tertiary: string;
+}
+
+const LIGHT_PALETTE: MermaidPalette = {
   background: '#ffffff',
   border: '#dee2e8',
   text: '#1e232b',
@@ -22,7 +32,7 @@ const LIGHT_PALETTE = {
   tertiary: '#fff7ed',
 };
 
-const DARK_PALETTE: typeof LIGHT_PALETTE = {
+const DARK_PALETTE: MermaidPalette = {
   background: '#191b1e',
   border: '#3a3e45',
   text: '#eef0f3',

@@ -104,3 +104,20 @@ test.each(['[', '# [', '[a](', '![', '`', '|', '<img ', '<', 'a=', '<br ', '# ']
     expect(performance.now() - begin).toBeLessThan(10_000);
   },
 );
+
+test('a table is a card whose rows know their lines; its header reaches over the line below', () => {
+  const html = renderMarkdown('\n| A | |\n| --- | --: |\n| <br>x | ~~y~~ ![z](z.png) |\n| 1 |\n');
+  expect(gutters(html)).toEqual(['table: 2–3 4 5']);
+  expect(html).toContain('<tr data-source-table-line="2" data-source-table-end="3">');
+  expect(html).toContain('<th style="text-align:right"></th>');
+  expect(html).toMatch(/<table><colgroup/);
+});
+
+test('the colours of the palette are shown, with Markdown inside; other spans stay text', () => {
+  const html = renderMarkdown(
+    '<span style="background-color:#dc262633;color:#16a34a">a **b**</span> <span style="color:red">c</span>',
+  );
+  expect(html).toContain(
+    '<span class="tessen-text-color tessen-text-highlight" style="color:#16a34a;background-color:#dc262633">a <strong>b</strong></span> &lt;span',
+  );
+});

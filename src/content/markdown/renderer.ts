@@ -5,11 +5,13 @@ import { components } from './components.js';
 import { splitFrontMatter } from './front-matter.js';
 import { headings } from './headings.js';
 import { images } from './images.js';
+import { inlineHtml } from './inline-html.js';
 import { lists } from './lists.js';
 import { MARKDOWN_MESSAGES } from './messages.js';
 import { paragraphs } from './paragraphs.js';
 import { repositoryLinks } from './repository-links.js';
 import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js';
+import { tables } from './tables.js';
 
 export type { MarkdownRenderOptions } from './source-block.js';
 
@@ -17,11 +19,13 @@ export type { MarkdownRenderOptions } from './source-block.js';
 const FEATURES = [
   components,
   images,
+  inlineHtml,
   repositoryLinks,
   headings,
   paragraphs,
   lists,
   codeBlocks,
+  tables,
 ] as const;
 
 /** The parser and renderer of one document. */

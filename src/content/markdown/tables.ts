@@ -1,0 +1,70 @@
+import type { MarkdownIt, Token } from 'markdown-it';
+import type { SourceLineRange } from '../../types/source-lines.js';
+import {
+  renderTableColgroup,
+  renderTableToolbar,
+  tableCardAttributeString,
+  tableScrollAttributeString,
+} from '../tables/table-card.js';
+import { tableComplexityAttributes } from '../tables/table-complexity.js';
+import { tableLayoutAttributes } from '../tables/table-layout.js';
+import {
+  type RenderEnvironment,
+  sourceBlockClose,
+  sourceBlockOpen,
+  sourceRangeOf,
+} from './source-block.js';
+import { tableShapeFromTokens } from './table-shape.js';
+
+interface TableRow {
+  readonly token: Token;
+  readonly range: SourceLineRange;
+}
+
+/** The rows with their lines; the header's reach over the delimiter row below it. */
+function tableRows(
+  tokens: readonly Token[],
+  tableIndex: number,
+  environment: RenderEnvironment,
+): TableRow[] {
+  const rows: TableRow[] = [];
+  for (const token of tokens.slice(tableIndex + 1)) {
+    if (token.type === 'table_close') break;
+    const range = token.type === 'tr_open' ? sourceRangeOf(token, environment) : null;
+    if (range) rows.push({ token, range });
+  }
+  const [header, second] = rows;
+  if (header && second && second.range.start > header.range.end) {
+    const range = { start: header.range.start, end: second.range.start - 1 };
+    return [{ token: header.token, range }, ...rows.slice(1)];
+  }
+  return rows;
+}
+
+/** Tables stand in a card that scrolls, with column widths that fit their content. */
+export function tables(markdown: MarkdownIt, environment: RenderEnvironment): void {
+  const { rules } = markdown.renderer;
+  const { locale } = environment.translate;
+
+  rules['table_open'] = (tokens, index) => {
+    const token = tokens[index];
+    if (!token) return '';
+    const shape = tableShapeFromTokens(tokens, index);
+    const attributes = tableComplexityAttributes(shape);
+    const layout = tableLayoutAttributes(shape);
+    const rows = tableRows(tokens, index, environment);
+    for (const { token: row, range } of rows) {
+      row.attrSet('data-source-table-line', range.start);
+      if (range.end > range.start) row.attrSet('data-source-table-end', range.end);
+    }
+    const ranges = rows.map(({ range }) => range);
+    return [
+      sourceBlockOpen(token, environment, { lineLayout: 'table', ranges }),
+      `<div ${tableCardAttributeString(attributes, layout)}>`,
+      renderTableToolbar(attributes, { locale }),
+      `<div ${tableScrollAttributeString(layout)}><table>`,
+      renderTableColgroup(layout),
+    ].join('');
+  };
+  rules['table_close'] = () => `</table></div></div>${sourceBlockClose()}`;
+}

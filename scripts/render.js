@@ -2,7 +2,10 @@
 // draws: npm run render -- file.md [--dark] [--zh] > page.html
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { renderMarkdown } from '../dist/src/content/markdown/renderer.js';
+
+// The build is no part of the checked sources.
+const renderer = new URL('../dist/src/content/markdown/renderer.js', import.meta.url);
+const { renderMarkdown } = await import(renderer.href);
 
 const [file, ...flags] = process.argv.slice(2);
 if (!file) throw new Error('Name the document to render.');

@@ -18,8 +18,15 @@ export function inlineHtml(markdown: MarkdownIt): void {
   });
   rules['safe_html_break_inline'] = () => '<br>';
 
+  /** Where a text's last closing tag stands, so that unclosed tags don't search for one each. */
+  let lastClosing = { source: '', at: -1 };
+  const mayHoldSpan = (source: string, position: number) => {
+    if (source[position] !== '<') return false;
+    if (source !== lastClosing.source) lastClosing = { source, at: source.lastIndexOf('</') };
+    return position < lastClosing.at;
+  };
   ruler.before('html_inline', 'safe_text_color_span_inline', (state, silent) => {
-    if (!state.src.startsWith('<', state.pos)) return false;
+    if (!mayHoldSpan(state.src, state.pos)) return false;
     const span = controlledTableStyleSpanAt(state.src.slice(state.pos, state.posMax));
     if (!span) return false;
     if (!silent) {

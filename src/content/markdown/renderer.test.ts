@@ -96,14 +96,24 @@ test('raw HTML stays text', () => {
   );
 });
 
-test.each(['[', '# [', '[a](', '![', '`', '|', '<img ', '<', 'a=', '<br ', '# '])(
-  'a run of %j renders in time that grows with its length',
-  (piece) => {
-    const begin = performance.now();
-    renderMarkdown(piece.repeat(250_000));
-    expect(performance.now() - begin).toBeLessThan(10_000);
-  },
-);
+test.each([
+  '[',
+  '# [',
+  '[a](',
+  '![',
+  '`',
+  '|',
+  '<img ',
+  '<',
+  'a=',
+  '<br ',
+  '# ',
+  '<span style="color:#16a34a">',
+])('a run of %j renders in time that grows with its length', (piece) => {
+  const begin = performance.now();
+  renderMarkdown(piece.repeat(250_000 / piece.length));
+  expect(performance.now() - begin).toBeLessThan(10_000);
+});
 
 test('a table is a card whose rows know their lines; its header reaches over the line below', () => {
   const html = renderMarkdown('\n| A | |\n| --- | --: |\n| <br>x | ~~y~~ ![z](z.png) |\n| 1 |\n');

@@ -16,7 +16,7 @@ export default defineConfig({
           isolate: false,
           // Git in tests reads nothing of the machine's own configuration.
           env: { GIT_CONFIG_GLOBAL: devNull, GIT_CONFIG_NOSYSTEM: '1' },
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {

@@ -1,4 +1,7 @@
 import { pageRoutes } from './page.js';
+import { repositoryRoutes } from './repository.js';
 import type { Route } from './route.js';
 
-export const ROUTES: ReadonlyMap<string, Route> = new Map(Object.entries({ ...pageRoutes }));
+export const ROUTES: ReadonlyMap<string, Route> = new Map(
+  Object.entries({ ...pageRoutes, ...repositoryRoutes }),
+);

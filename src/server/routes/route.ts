@@ -1,5 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { requireLocalRequest } from '../http/access-checks.js';
 import { PlainTextRefusal } from '../http/answers.js';
+import { requestRepository } from '../request-repository.js';
 import type { ServerContext } from '../server-context.js';
 
 /** One request with all that a route needs to answer it. */
@@ -18,4 +21,14 @@ export type RouteTable = Readonly<Record<string, Route>>;
 
 export function requireMethod({ request }: Exchange, method: 'GET' | 'POST'): void {
   if (request.method !== method) throw new PlainTextRefusal(405, 'Method Not Allowed');
+}
+
+/** The repository of a request that comes from this machine. */
+export async function localRequestRepository({
+  request,
+  url,
+  context,
+}: Exchange): Promise<RepositoryInfo> {
+  requireLocalRequest(request);
+  return requestRepository(url, context);
 }

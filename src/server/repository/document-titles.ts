@@ -1,0 +1,67 @@
+import { open, readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { treeFileCanShowDocumentTitle } from '../../../public/tree-file-title.js';
+import { extractDocumentTitle } from '../../content/markdown/document-title.js';
+import type { RepositoryFileRecord } from './file-listing.js';
+
+const TREE_TITLE_READ_CONCURRENCY = 24;
+const TREE_TITLE_FULL_READ_MAX_BYTES = 2 * 1024 * 1024;
+const TREE_TITLE_PREFIX_BYTES = 256 * 1024;
+
+interface CachedTitle {
+  /** Size and times of the file that the title was read from. */
+  readonly signature: string;
+  readonly title: string;
+}
+
+/** The page polls the tree, so titles are read only of files that changed. */
+const titlesByRepository = new Map<string, Map<string, CachedTitle>>();
+
+async function readTitleSource(file: string, size: number | null): Promise<string> {
+  if (size === null || size <= TREE_TITLE_FULL_READ_MAX_BYTES) return readFile(file, 'utf8');
+  const handle = await open(file, 'r');
+  try {
+    const buffer = Buffer.alloc(TREE_TITLE_PREFIX_BYTES);
+    const { bytesRead } = await handle.read(buffer, 0, buffer.length, 0);
+    return buffer.toString('utf8', 0, bytesRead);
+  } finally {
+    await handle.close();
+  }
+}
+
+async function readTitle(repoRoot: string, record: RepositoryFileRecord): Promise<string> {
+  try {
+    return extractDocumentTitle(
+      await readTitleSource(path.join(repoRoot, record.path), record.size),
+    );
+  } catch {
+    return '';
+  }
+}
+
+/** The records, Markdown files with the titles that the tree shows for them. */
+export async function attachDocumentTitles(
+  repoRoot: string,
+  records: readonly RepositoryFileRecord[],
+): Promise<RepositoryFileRecord[]> {
+  const cache = titlesByRepository.get(repoRoot) ?? new Map<string, CachedTitle>();
+  titlesByRepository.set(repoRoot, cache);
+  const candidates = records.filter(treeFileCanShowDocumentTitle);
+
+  const waiting = candidates.values();
+  const reader = async () => {
+    for (const record of waiting) {
+      const signature = [record.size, record.mtimeMs, record.ctimeMs].join(':');
+      if (cache.get(record.path)?.signature === signature) continue;
+      cache.set(record.path, { signature, title: await readTitle(repoRoot, record) });
+    }
+  };
+  await Promise.all(Array.from({ length: TREE_TITLE_READ_CONCURRENCY }, reader));
+
+  const titled = new Set(candidates.map((record) => record.path));
+  for (const filePath of cache.keys()) if (!titled.has(filePath)) cache.delete(filePath);
+  return records.map((record) => {
+    const title = titled.has(record.path) ? cache.get(record.path)?.title : '';
+    return title ? { ...record, title } : record;
+  });
+}

@@ -1,0 +1,63 @@
+import type { IncomingMessage } from 'node:http';
+import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
+import type {
+  PublicRepository,
+  PublicWorktree,
+  RepositoryListPayload,
+  RepositoryStatePayload,
+  WorktreeListPayload,
+} from '../../types/repository-payloads.js';
+import { canEditRequest } from '../http/access-checks.js';
+import { sendJson } from '../http/answers.js';
+import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktrees.js';
+import { canEditRepository } from '../repository/repositories.js';
+import { localRequestRepository, type RouteTable } from './route.js';
+
+function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicRepository {
+  const { id, name, defaultFile, branch, detached, worktreeId, worktreeName, githubBlobRoot } =
+    repo;
+  return {
+    id,
+    name,
+    defaultFile,
+    branch,
+    detached,
+    worktreeId,
+    worktreeName,
+    githubBlobRoot,
+    canEdit,
+  };
+}
+
+function publicWorktree({ bare: _bare, ...worktree }: WorktreeInfo): PublicWorktree {
+  return { ...worktree, displayRoot: worktreeDisplayPath(worktree.root) };
+}
+
+function statePayload(repo: RepositoryInfo, request: IncomingMessage): RepositoryStatePayload {
+  const { id, branch, detached } = repo;
+  return { repo: id, branch, detached, canEdit: canEditRepository(repo, canEditRequest(request)) };
+}
+
+/** What the page asks about the repository as a whole. */
+export const repositoryRoutes: RouteTable = {
+  '/api/repos': async (exchange) => {
+    const repo = await localRequestRepository(exchange);
+    const { branch, canEdit } = statePayload(repo, exchange.request);
+    const repositories = [publicRepository(repo, canEdit)];
+    const answer: RepositoryListPayload = { currentRepo: repo.id, repositories, branch, canEdit };
+    sendJson(exchange.response, 200, answer);
+  },
+
+  '/api/worktrees': async (exchange) => {
+    const repo = await localRequestRepository(exchange);
+    const { gitRunner, desktopPreferences } = exchange.context;
+    const worktrees = await listGitWorktrees(repo.root, { gitRunner });
+    const answer: WorktreeListPayload = {
+      repository: repo.name,
+      currentWorktreeId: repo.worktreeId,
+      canSwitch: desktopPreferences !== null,
+      worktrees: worktrees.filter(({ available }) => available).map(publicWorktree),
+    };
+    sendJson(exchange.response, 200, answer);
+  },
+};

@@ -1,6 +1,7 @@
 import type { RepositoryChange } from '../../types/git.js';
 import type { CommitCounts } from './git-branch.js';
 import { compareWithFetchedRemote } from './git-publication.js';
+import { pathsWithOrigins } from './git-selection.js';
 import {
   GIT_STATUS_ARGUMENTS,
   innerRepositoriesFromPorcelain,
@@ -29,7 +30,10 @@ function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange
   const translate = gitSyncTranslator(run);
   if (run.files.length === 0) throw refusal('validate', translate('error.noLocalChanges'));
   const changed = new Set(changes.map(({ path }) => path));
-  const unchanged = run.files.filter((file) => !changed.has(file));
+  const selected = run.files.filter((file) => changed.has(file));
+  // The old path of a rename may be named along with the new one, but not alone.
+  const known = new Set(pathsWithOrigins(selected, changes));
+  const unchanged = run.files.filter((file) => !known.has(file));
   if (unchanged.length > 0) {
     const files = unchanged.join(', ');
     throw refusal('validate', translate('error.selectedFilesUnchanged', { files }));

@@ -90,6 +90,9 @@ export async function createGitFixture({
     const root = path.join(folder, person, 'notes');
     const user = ['--config', `user.name=${name}`];
     await runGitCommand(folder, [
+      // Through ssh an empty origin does not tell the name of its first branch.
+      '-c',
+      'init.defaultBranch=main',
       'clone',
       '--quiet',
       '--template=',

@@ -166,3 +166,20 @@ export type RemoteMergeResult =
   | PreparedRemoteMerge
   | AppliedRemoteMerge
   | RemoteMergeFailure;
+
+export interface SharePublicationFailure {
+  readonly ok: false;
+  readonly code: string;
+  readonly step: string;
+  readonly error: string;
+  /** The whole publication may be tried again. */
+  readonly retryable: true;
+  readonly agentPrompt: string;
+}
+
+/** A shared document's link. What a publication before it did or failed to do stands beside. */
+export type SharePublicationResult =
+  | { readonly ok: true; readonly url: string; readonly published: false }
+  | ((PublishedBranch | SyncedFiles) & { readonly url: string; readonly published: true })
+  | (SharePublicationFailure & Partial<Omit<GitSyncFailure, 'ok'>>)
+  | (SharePublicationFailure & Omit<PublishedBranch | SyncedFiles, 'ok'>);

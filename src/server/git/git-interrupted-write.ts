@@ -1,9 +1,10 @@
-import { lstat, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isMissingEntry } from '../repository/paths.js';
 import { runGitCommand } from './git-command.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
+import { pathsFromFile, withTextFile } from './git-text-file.js';
 
 async function entryKind(file: string): Promise<'none' | 'file' | 'folder'> {
   try {
@@ -86,10 +87,9 @@ export async function undoInterruptedWrite({
       else replaced.push(file);
     }
     if (replaced.length > 0) {
-      const listPath = path.join(folder, 'paths');
-      await writeFile(listPath, replaced.join('\0'));
-      const selection = [`--pathspec-from-file=${listPath}`, '--pathspec-file-nul'];
-      await git('checkout', '--quiet', before, ...selection);
+      await withTextFile(replaced.join('\0'), (list) =>
+        git('checkout', '--quiet', before, ...pathsFromFile(list)),
+      );
     }
     return savedMeanwhile;
   } finally {

@@ -17,6 +17,11 @@ export function parseDay(text: string): number | undefined {
   return date.getUTCDate() === Number(text.slice(8)) ? date.getTime() / DAY_MS : undefined;
 }
 
+/** The number of a text that is known to be a date. */
+export function dayOf(date: string): number {
+  return Date.parse(date) / DAY_MS;
+}
+
 export function formatDay(day: number): string {
   return new Date(day * DAY_MS).toISOString().slice(0, 10);
 }

@@ -20,7 +20,7 @@ export function isBlank(value: unknown): boolean {
 }
 
 /** The text of a text, number or boolean; lists and objects have none. */
-function scalarText(value: unknown): string | undefined {
+export function scalarText(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
     ? String(value)
     : undefined;

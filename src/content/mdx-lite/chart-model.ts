@@ -41,7 +41,7 @@ export interface ChartModel {
 }
 
 /** The field lists of a chart, each under the first of its names that the author used. */
-function fieldLists(attributes: MdxLiteAttributes) {
+export function chartFieldLists(attributes: MdxLiteAttributes) {
   const list = (...names: string[]): string[] =>
     listAttribute(names.map((name) => attributes[name]).find((value) => value));
   return {
@@ -53,7 +53,7 @@ function fieldLists(attributes: MdxLiteAttributes) {
   };
 }
 
-type FieldLists = ReturnType<typeof fieldLists>;
+type FieldLists = ReturnType<typeof chartFieldLists>;
 
 function toNumber(cell: Cell | undefined): number | undefined {
   const value = cell?.value;
@@ -94,7 +94,7 @@ export function buildChartModel(rows: readonly Row[], attributes: MdxLiteAttribu
   const [firstRow] = rows;
   if (!firstRow) throw new Error('Chart requires CSV or JSON rows.');
   const x = attributes.x || firstRow.keys().next().value;
-  const lists = fieldLists(attributes);
+  const lists = chartFieldLists(attributes);
   const keys = x === undefined ? [] : chartSeriesKeys(rows, x, lists);
   if (x === undefined || keys.length === 0) {
     throw new Error('Chart requires x and numeric series fields.');

@@ -1,0 +1,5 @@
+import { HttpStatusError } from '../../server/http-status-error.js';
+
+export function datasetQueryError(message: string): HttpStatusError {
+  return new HttpStatusError(400, message, 'dataset_query_invalid');
+}

@@ -54,7 +54,8 @@ const builds = [
     outdir: 'dist/public',
     bundle: true,
     minify: true,
-    sourcemap: 'linked',
+    // The server has no address for a map of its own.
+    sourcemap: watch && 'inline',
   },
   {
     ...common,

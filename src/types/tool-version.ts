@@ -6,5 +6,6 @@ export interface ToolVersionStatus {
 }
 
 export interface ToolVersionMonitor {
+  readonly startupFingerprint: string;
   checkForUpdate(options?: { readonly force?: boolean }): Promise<ToolVersionStatus>;
 }

@@ -1,5 +1,9 @@
 import type { RepositoryInfo } from '../types/repository.js';
-import type { ToolVersionMonitor, ToolVersionStatus } from '../types/tool-version.js';
+import type {
+  ToolStatusPayload,
+  ToolVersionMonitor,
+  ToolVersionStatus,
+} from '../types/tool-version.js';
 import { type GitRunner, runGitCommand } from './git/git-command.js';
 import {
   createRemoteMergePreparationStore,
@@ -21,6 +25,9 @@ export interface DesktopHooks {
   readonly recordTelemetryActions?: (actions: readonly unknown[]) => Promise<unknown>;
 }
 
+/** Schedules a restart, on another port when one is named, and returns before the server closes. */
+export type RestartHook = (port?: number) => unknown;
+
 export interface PreviewServerOptions extends DesktopHooks {
   /** The folder as the caller opened it. */
   readonly repoRoot: string;
@@ -28,8 +35,7 @@ export interface PreviewServerOptions extends DesktopHooks {
   readonly repository?: RepositoryInfo;
   readonly gitRunner?: GitRunner;
   readonly toolVersionMonitor?: ToolVersionMonitor | null;
-  /** Schedules a restart and returns before the server closes. */
-  readonly restartSelf?: (() => unknown) | null;
+  readonly restartSelf?: RestartHook | null;
   readonly desktopPreferences?: object | null;
 }
 
@@ -42,7 +48,7 @@ export interface ServerContext {
   readonly initialFile: string;
   readonly gitRunner: GitRunner;
   readonly toolVersionMonitor: ToolVersionMonitor | null;
-  readonly restartSelf: (() => unknown) | null;
+  readonly restartSelf: RestartHook | null;
   /** Changes with every server, so that no browser shows the scripts of an older one. */
   readonly assetVersion: string;
   /** The placeholder files of empty folders that this server made. */
@@ -67,12 +73,6 @@ export function createServerContext(options: PreviewServerOptions): ServerContex
     remoteMergePreparations: createRemoteMergePreparationStore(),
     withRuntimeBranch: createRuntimeBranchReader(),
   };
-}
-
-export interface ToolStatusPayload {
-  readonly toolFingerprint: string;
-  readonly startupFingerprint: string;
-  readonly stale: boolean;
 }
 
 export async function toolStatusPayload(

@@ -14,3 +14,9 @@ export type FavoriteChange =
   | { readonly action: 'remove-many'; readonly entries: readonly SidebarFavorite[] };
 
 export type FavoriteOperation = FavoriteChange & { readonly scope: string };
+
+export interface FavoritesPayload {
+  /** Without the desktop app the page keeps its favorites itself. */
+  readonly available: boolean;
+  readonly favorites: readonly SidebarFavorite[];
+}

@@ -18,3 +18,9 @@ export interface UserPreferences {
   readonly showDocumentTitles: boolean;
   readonly gitRemoteCheckIntervalMinutes: number;
 }
+
+export interface PreferencesPayload {
+  /** Without the desktop app the page keeps its preferences itself. */
+  readonly available: boolean;
+  readonly preferences: object;
+}

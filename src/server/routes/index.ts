@@ -1,7 +1,8 @@
+import { desktopRoutes } from './desktop.js';
 import { pageRoutes } from './page.js';
 import { repositoryRoutes } from './repository.js';
 import type { Route } from './route.js';
 
 export const ROUTES: ReadonlyMap<string, Route> = new Map(
-  Object.entries({ ...pageRoutes, ...repositoryRoutes }),
+  Object.entries({ ...pageRoutes, ...repositoryRoutes, ...desktopRoutes }),
 );

@@ -1,4 +1,6 @@
 import { BUILD_INFO } from '../../build-info.js';
+import { CORVANE_PRODUCT_SLUG } from '../../product-identity.js';
+import type { HealthPayload } from '../../types/tool-version.js';
 import { canEditRequest } from '../http/access-checks.js';
 import { sendHtml, sendJson } from '../http/answers.js';
 import { workbenchPage } from '../http/workbench-page.js';
@@ -25,13 +27,15 @@ export const pageRoutes: RouteTable = {
   '/api/health': async ({ response, url, context }) => {
     const force = url.searchParams.get('check') === '1';
     const { toolFingerprint, stale } = await toolStatusPayload(context, { force });
-    sendJson(response, 200, {
-      app: 'corvane',
-      repoRoot: context.repoRoot,
-      initialFile: context.initialFile,
+    const { repoRoot, initialFile } = context;
+    const answer: HealthPayload = {
+      app: CORVANE_PRODUCT_SLUG,
+      repoRoot,
+      initialFile,
       toolFingerprint,
       stale,
       buildInfo: BUILD_INFO,
-    });
+    };
+    sendJson(response, 200, answer);
   },
 };

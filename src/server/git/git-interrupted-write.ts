@@ -10,8 +10,7 @@ async function entryKind(file: string): Promise<'none' | 'file' | 'folder'> {
   try {
     return (await lstat(file)).isDirectory() ? 'folder' : 'file';
   } catch (error) {
-    const isBelowFile = error instanceof Error && 'code' in error && error.code === 'ENOTDIR';
-    if (isBelowFile || isMissingEntry(error)) return 'none';
+    if (isMissingEntry(error)) return 'none';
     throw error;
   }
 }

@@ -65,8 +65,10 @@ export async function findRepoRoot(
   return root;
 }
 
+/** Below a folder that became a file there is nothing either. */
 export function isMissingEntry(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+  const code = error instanceof Error && 'code' in error ? error.code : '';
+  return code === 'ENOENT' || code === 'ENOTDIR';
 }
 
 export async function resolveInsideRepo(repoRoot: string, inputPath: string): Promise<RootedPath> {

@@ -1,0 +1,101 @@
+import type { Stats } from 'node:fs';
+import { lstat, realpath } from 'node:fs/promises';
+import path from 'node:path';
+import { isInsideFolder, isMissingEntry, type RootedPath } from '../repository/paths.js';
+import { type FileOperationErrorCode, operationError } from './operation-errors.js';
+
+/** Something on disk that an operation works on; it is never a link, nor reached through one. */
+export interface ExistingEntry extends RootedPath {
+  readonly fileStat: Stats;
+}
+
+export interface FileOperationEntry extends ExistingEntry {
+  readonly kind: 'file' | 'directory';
+}
+
+export function normalizeRelativePath(
+  value: string,
+  locale: string,
+  { allowEmpty = false } = {},
+): string {
+  const text = value.replaceAll('\\', '/');
+  if (allowEmpty && (text === '' || text === '.')) return '';
+  if (text === '') throw operationError('file_path_required', locale);
+  const isSafe =
+    !/^[a-z]:\//i.test(text) &&
+    text.split('/').every((segment) => !['', '.', '..', '.git'].includes(segment.toLowerCase()));
+  if (!isSafe) throw operationError('file_path_invalid', locale);
+  return text;
+}
+
+/** The trimmed name, if every system that the repository is cloned to can have such an entry. */
+export function normalizeEntryName(value: string, locale: string): string {
+  const name = value.trim();
+  if (name === '') throw operationError('file_name_required', locale);
+  // oxlint-disable-next-line no-control-regex -- control characters are what is refused here
+  if (/[\u0000-\u001f"<>:/\\|?*]|\.$/.test(name)) throw operationError('file_name_invalid', locale);
+  if (/^(?:\.git|(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\..*)?)$/i.test(name)) {
+    throw operationError('file_name_reserved', locale);
+  }
+  return name;
+}
+
+/** What a caller accepts at a path, and how it refuses the rest. */
+interface EntryRule {
+  readonly missing: FileOperationErrorCode;
+  readonly unfit: FileOperationErrorCode;
+  readonly accepts: (fileStat: Stats) => boolean;
+}
+
+async function resolveEntry(
+  root: string,
+  relativePath: string,
+  locale: string,
+  { missing, unfit, accepts }: EntryRule,
+): Promise<ExistingEntry> {
+  const absolutePath = path.join(root, relativePath);
+  const refuseMissing = (error: unknown): never => {
+    throw isMissingEntry(error)
+      ? operationError(missing, locale, { path: relativePath, cause: error })
+      : error;
+  };
+  const fileStat = await lstat(absolutePath).catch(refuseMissing);
+  if (!accepts(fileStat)) throw operationError(unfit, locale);
+  const physicalPath = await realpath(absolutePath).catch(refuseMissing);
+  if (!isInsideFolder(root, physicalPath)) {
+    throw operationError('file_path_outside_repository', locale);
+  }
+  // macOS may answer an accented letter as two characters where Git lists one.
+  if (physicalPath.normalize() !== absolutePath.normalize()) {
+    throw operationError('file_path_symlinked', locale);
+  }
+  return { root, absolutePath, relativePath, fileStat };
+}
+
+export async function resolveDeletableEntry(
+  repoRoot: string,
+  targetPath: string,
+  locale: string,
+): Promise<FileOperationEntry> {
+  const root = await realpath(repoRoot);
+  const entry = await resolveEntry(root, normalizeRelativePath(targetPath, locale), locale, {
+    missing: 'file_unavailable',
+    unfit: 'regular_file_required',
+    accepts: (fileStat) => fileStat.isFile() || fileStat.isDirectory(),
+  });
+  return { ...entry, kind: entry.fileStat.isFile() ? 'file' : 'directory' };
+}
+
+/** A folder to put something into; the empty path is the repository's root. */
+export async function resolveExistingDirectory(
+  root: string,
+  directoryPath: string,
+  locale: string,
+): Promise<ExistingEntry> {
+  const relativePath = normalizeRelativePath(directoryPath, locale, { allowEmpty: true });
+  return resolveEntry(root, relativePath, locale, {
+    missing: 'directory_unavailable',
+    unfit: 'directory_required',
+    accepts: (fileStat) => fileStat.isDirectory(),
+  });
+}

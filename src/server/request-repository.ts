@@ -53,6 +53,23 @@ export async function ensureRepositoryWriteBranch(
   return { repo: onBranch, created };
 }
 
+/** A write calls it once, after its checks and before its first change; it gives the record to use. */
+export type BeforeWrite = () => Promise<RepositoryInfo>;
+
+/** Adds to a write's answer the branch that it went to. */
+export async function withWriteBranch<Payload extends object>(
+  repo: RepositoryInfo,
+  context: ServerContext,
+  write: (beforeWrite: BeforeWrite) => Promise<Payload>,
+): Promise<Payload & BranchStatePayload> {
+  let state: BranchState = { repo, created: false };
+  const payload = await write(async () => {
+    state = await ensureRepositoryWriteBranch(repo, context);
+    return state.repo;
+  });
+  return { ...payload, ...branchStatePayload(state) };
+}
+
 export function branchStatePayload({ repo, created }: BranchState): BranchStatePayload {
   return { branch: repo.branch, branchCreated: created };
 }

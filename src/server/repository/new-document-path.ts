@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { HttpStatusError } from '../http-status-error.js';
+import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
 
 type MessageKey =
@@ -11,7 +12,7 @@ type MessageKey =
   | 'locationOutside'
   | 'pathOutside';
 
-type NewDocumentTranslator = (key: MessageKey, values?: Readonly<Record<string, string>>) => string;
+type NewDocumentTranslator = (key: MessageKey, values?: ServerMessageValues) => string;
 
 export const NEW_DOCUMENT_MESSAGES: Readonly<
   Record<'en' | 'zh-CN', Readonly<Record<MessageKey, string>>>
@@ -60,10 +61,7 @@ export interface NewDocumentPath extends RootedPath {
 /** Any tag that begins with "zh" is Chinese here, and a placeholder without a value is empty. */
 export function createNewDocumentTranslator(locale: string): NewDocumentTranslator {
   const messages = NEW_DOCUMENT_MESSAGES[/^zh/i.test(locale) ? 'zh-CN' : 'en'];
-  return (key, values = {}) =>
-    messages[key].replace(/\{([A-Za-z]+)\}/g, (_, name: string) =>
-      Object.hasOwn(values, name) ? (values[name] ?? '') : '',
-    );
+  return (key, values = {}) => fillServerMessage(messages[key], values);
 }
 
 export async function resolveNewDocumentPath(
@@ -77,7 +75,7 @@ export async function resolveNewDocumentPath(
   }: NewDocumentRequest,
 ): Promise<NewDocumentPath> {
   const translate = createNewDocumentTranslator(locale);
-  const refusal = (key: MessageKey, values?: Readonly<Record<string, string>>) =>
+  const refusal = (key: MessageKey, values?: ServerMessageValues) =>
     new HttpStatusError(400, translate(key, values), NEW_DOCUMENT_ERROR_CODES[key]);
 
   const root = await realpath(repoRoot);

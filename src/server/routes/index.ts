@@ -1,5 +1,7 @@
 import { desktopRoutes } from './desktop.js';
+import { documentRoutes } from './documents.js';
 import { fileOperationRoutes } from './file-operations.js';
+import { fileRoutes } from './files.js';
 import { pageRoutes } from './page.js';
 import { repositoryRoutes } from './repository.js';
 import type { Route } from './route.js';
@@ -8,6 +10,8 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
   Object.entries({
     ...pageRoutes,
     ...repositoryRoutes,
+    ...documentRoutes,
+    ...fileRoutes,
     ...fileOperationRoutes,
     ...desktopRoutes,
   }),

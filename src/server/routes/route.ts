@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { requireLocalRequest } from '../http/access-checks.js';
+import { requireEditableRequest, requireLocalRequest } from '../http/access-checks.js';
 import { PlainTextRefusal } from '../http/answers.js';
 import { requestRepository } from '../request-repository.js';
 import type { ServerContext } from '../server-context.js';
@@ -31,4 +31,15 @@ export async function localRequestRepository({
 }: Exchange): Promise<RepositoryInfo> {
   requireLocalRequest(request);
   return requestRepository(url, context);
+}
+
+/** The repository of a request that may change its files or start programs with them. */
+export async function editableRequestRepository(
+  exchange: Exchange,
+  method: 'GET' | 'POST',
+): Promise<RepositoryInfo> {
+  const repo = await localRequestRepository(exchange);
+  requireEditableRequest(exchange.request, repo);
+  requireMethod(exchange, method);
+  return repo;
 }

@@ -1,0 +1,139 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import type { Locale } from '../../../public/i18n.js';
+import { decodeLinkPath, encodeLinkPath, splitDestinationSuffix } from '../../content/link-path.js';
+import { extractTitle } from '../../content/markdown/document-title.js';
+import type { LinkTargetPayload } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { HttpStatusError } from '../http-status-error.js';
+import {
+  isInsideFolder,
+  relativeRepositoryPath,
+  type RepositoryPath,
+  resolvePreviewPath,
+} from '../repository/paths.js';
+import { localizedServerMessage } from '../server-messages.js';
+
+export interface LinkTargetOptions {
+  readonly currentRepo: RepositoryInfo;
+  /** The document that holds the link. */
+  readonly file: string;
+  /** What the user typed or pasted, or a link's destination. */
+  readonly rawTarget: string;
+  readonly locale: Locale;
+}
+
+/** The document that a link names, and how the link to it is written. */
+export async function linkTargetPayload({
+  currentRepo,
+  file,
+  rawTarget,
+  locale,
+}: LinkTargetOptions): Promise<LinkTargetPayload> {
+  const current = (await resolvePreviewPath(currentRepo.root, file)).relativePath;
+  const address = corvaneDocumentUrlTarget(rawTarget);
+  if (address?.repo && address.repo !== currentRepo.id) {
+    const values = { repository: address.repo };
+    throw new HttpStatusError(
+      404,
+      localizedServerMessage(locale, 'linkRepositoryUnavailable', values),
+    );
+  }
+  const candidates = address
+    ? [rootRelative(address.file)]
+    : documentLinkTargetInputs(currentRepo.root, current, rawTarget, locale);
+  const target = await resolveFirstPreviewPath(currentRepo.root, candidates);
+  if (!target) {
+    throw new HttpStatusError(404, localizedServerMessage(locale, 'linkTargetUnavailable'));
+  }
+  const suffix = address
+    ? address.fragment
+    : splitDestinationSuffix(rawTarget.trim())[1].replaceAll(' ', '%20');
+  const href = documentLinkHref(current, target.relativePath, suffix);
+  const title = extractTitle(await readFile(target.absolutePath, 'utf8'), target.relativePath);
+  const label = title.replace(/[\\[\]]/g, String.raw`\$&`);
+  return {
+    repo: currentRepo.id,
+    path: target.relativePath,
+    title,
+    href,
+    markdown: `[${label}](${href})`,
+  };
+}
+
+interface WorkbenchAddressTarget {
+  /** Empty when the address names none. */
+  readonly repo: string;
+  readonly file: string;
+  /** With its "#"; empty without one. */
+  readonly fragment: string;
+}
+
+/** The document in a copied address of the workbench page; its host and port change with each start. */
+export function corvaneDocumentUrlTarget(rawTarget: string): WorkbenchAddressTarget | null {
+  if (!URL.canParse(rawTarget.trim())) return null;
+  const { protocol, searchParams, hash } = new URL(rawTarget.trim());
+  const file = searchParams.get('file') ?? '';
+  if (!/^https?:$/.test(protocol) || !/\.mdx?$/i.test(file)) return null;
+  return { repo: searchParams.get('repo') ?? '', file, fragment: hash };
+}
+
+/** The paths that a target may mean, as it is written and then decoded, in the order to try them. */
+export function documentLinkTargetInputs(
+  repoRoot: string,
+  currentRelativePath: string,
+  rawTarget: string,
+  locale: Locale,
+): string[] {
+  const target = rawTarget.trim();
+  if (target === '') {
+    throw new HttpStatusError(400, localizedServerMessage(locale, 'linkTargetRequired'));
+  }
+  const [written] = splitDestinationSuffix(target);
+  const readings = new Set([written, decodeLinkPath(written) ?? written]);
+  return [...readings].flatMap((reading) =>
+    candidatePaths(repoRoot, currentRelativePath, reading.replaceAll('\\', '/')),
+  );
+}
+
+function candidatePaths(repoRoot: string, current: string, target: string): string[] {
+  if (path.isAbsolute(target)) {
+    const absolutePath = path.normalize(target);
+    return isInsideFolder(repoRoot, absolutePath)
+      ? [relativeRepositoryPath(repoRoot, absolutePath)]
+      : [rootRelative(target)].filter(Boolean);
+  }
+  const besideCurrent = path.posix.join(path.posix.dirname(current), target);
+  return /^\.\.?\//.test(target) ? [besideCurrent] : [besideCurrent, target];
+}
+
+function rootRelative(target: string): string {
+  return target.trim().replaceAll('\\', '/').replace(/^\/+/, '');
+}
+
+/** The first path that is a document of the repository, whatever is wrong with those before it. */
+export async function resolveFirstPreviewPath(
+  repoRoot: string,
+  candidates: readonly string[],
+): Promise<RepositoryPath | null> {
+  for (const candidate of candidates) {
+    const found = await resolvePreviewPath(repoRoot, candidate).catch(() => null);
+    if (found) return found;
+  }
+  return null;
+}
+
+/** A near document is linked from the current one, a far one from the root of the repository. */
+export function documentLinkHref(
+  currentRelativePath: string,
+  targetRelativePath: string,
+  suffix: string,
+): string {
+  const folder = path.posix.dirname(currentRelativePath);
+  const relative = path.posix.relative(folder, targetRelativePath);
+  const segments = relative.split('/');
+  const levelsUp = segments.filter((segment) => segment === '..').length;
+  const isNear = levelsUp <= 1 && segments.length - levelsUp <= 2;
+  if (!isNear) return `/${encodeLinkPath(targetRelativePath)}${suffix}`;
+  return encodeLinkPath(relative.startsWith('.') ? relative : `./${relative}`) + suffix;
+}

@@ -1,0 +1,78 @@
+import createMarkdownIt from 'markdown-it';
+import type { LinkTitlePayload } from '../../types/documents.js';
+import { HttpStatusError } from '../http-status-error.js';
+
+const REQUEST_TIMEOUT_MS = 3500;
+const BODY_LIMIT_BYTES = 256_000;
+const TITLE_LIMIT = 180;
+
+/** The title of a web page; empty when the page has none or does not answer in time. */
+export async function externalLinkTitlePayload(rawUrl: string): Promise<LinkTitlePayload> {
+  const url = rawUrl.trim();
+  if (!/^https?:\/\//i.test(url)) throw new HttpStatusError(400, 'url must be an http(s) URL');
+  try {
+    const response = await fetch(url, {
+      headers: {
+        Accept: 'text/html,application/xhtml+xml;q=0.9,text/plain;q=0.3,*/*;q=0.1',
+        'User-Agent': 'Corvane/0.1 link-title',
+      },
+      // Covers the body too.
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    if (!response.ok) {
+      await response.body?.cancel();
+      return { url, title: '' };
+    }
+    const html = await responseTextLimited(response, BODY_LIMIT_BYTES);
+    return { url: response.url || url, title: titleFromHtml(html) };
+  } catch {
+    return { url, title: '' };
+  }
+}
+
+/** The beginning of a body as UTF-8 text; the rest is not read. */
+export async function responseTextLimited(
+  response: Pick<Response, 'body'>,
+  limit: number,
+): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  let room = limit;
+  for await (const chunk of response.body ?? []) {
+    chunks.push(chunk.subarray(0, room));
+    room -= chunk.length;
+    if (room <= 0) break;
+  }
+  return Buffer.concat(chunks).toString('utf8');
+}
+
+// The patterns below read every character at most a few times, whatever page they are given: each
+// one matches wherever it begins, and so never begins again inside what it has read.
+const META_ELEMENT = /<meta\s(?:"[^"]*"|'[^']*'|[^"'>])*/gi;
+const TITLE_NAME = /\s(?:property|name)=(["'])og:title\1/i;
+const CONTENT = /\scontent=(?:"([^"]+)"|'([^']+)')/i;
+
+export function titleFromHtml(html: string): string {
+  const title = sharedTitle(html) || titleElement(html);
+  return decodeHtmlEntities(title).replace(/\s+/g, ' ').trim().slice(0, TITLE_LIMIT);
+}
+
+/** The title that a page gives itself for links from elsewhere. */
+function sharedTitle(html: string): string {
+  for (const [element] of html.matchAll(META_ELEMENT)) {
+    const [, doubleQuoted, singleQuoted] = CONTENT.exec(element) ?? [];
+    const content = doubleQuoted ?? singleQuoted;
+    if (content && TITLE_NAME.test(element)) return content;
+  }
+  return '';
+}
+
+function titleElement(html: string): string {
+  const [, afterName = ''] = html.split(/<title(?=[\s>])/i, 2);
+  const [content = '', ...rest] = afterName.slice(afterName.indexOf('>') + 1).split(/<\/title/i, 2);
+  return rest.length > 0 ? content : '';
+}
+
+/** The Markdown parser knows all names of characters; a backslash means nothing in HTML. */
+export function decodeHtmlEntities(text: string): string {
+  return createMarkdownIt().utils.unescapeAll(text.replaceAll('\\', String.raw`\\`));
+}

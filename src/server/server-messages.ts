@@ -1,0 +1,44 @@
+import type { Locale, MessageCatalog } from '../../public/i18n.js';
+
+/** The server's answers to the user; a check that only a faulty caller fails speaks English. */
+const SERVER_MESSAGES = {
+  en: {
+    documentConflict: 'A document with this name already exists. Choose another name.',
+    documentRenameConflict: 'Target document already exists: {path}',
+    imageTypeUnsupported: 'Unsupported image type: {type}',
+    jsonParseError: 'JSON parsing failed. The original text is shown.',
+    linkRepositoryUnavailable: 'Repository is not available: {repository}',
+    linkTargetRequired: 'Enter a target document.',
+    linkTargetUnavailable: 'The target document is not available.',
+    shareUnavailable: 'Could not create a share link.',
+  },
+  'zh-CN': {
+    documentConflict: '同名文档已经存在，请换一个名称。',
+    documentRenameConflict: '目标文档已存在：{path}',
+    imageTypeUnsupported: '不支持的图片类型：{type}',
+    jsonParseError: 'JSON 解析失败，已按原始文本显示。',
+    linkRepositoryUnavailable: '仓库不可用：{repository}',
+    linkTargetRequired: '请输入目标文档。',
+    linkTargetUnavailable: '目标文档不可用。',
+    shareUnavailable: '无法生成分享链接。',
+  },
+} as const satisfies MessageCatalog;
+
+export type ServerMessageKey = keyof (typeof SERVER_MESSAGES)['en'];
+
+export type ServerMessageValues = Readonly<Record<string, string | null | undefined>>;
+
+/** Fills `{name}` placeholders; one without a value becomes empty. */
+export function fillServerMessage(template: string, values: ServerMessageValues): string {
+  return template.replace(/\{([A-Za-z]+)\}/g, (_, name: string) =>
+    Object.hasOwn(values, name) ? (values[name] ?? '') : '',
+  );
+}
+
+export function localizedServerMessage(
+  locale: Locale,
+  key: ServerMessageKey,
+  values: ServerMessageValues = {},
+): string {
+  return fillServerMessage(SERVER_MESSAGES[locale][key], values);
+}

@@ -10,6 +10,8 @@ test.each([
   ['## Sub\n#Tag\n  # Indented\n# Title #', 'Title #'],
   ['# [Setup](setup.md) of *core_lib* ![logo](a.png)', 'Setup of corelib logo'],
   ['Setext\n===', ''],
+  ['\uFEFF# With a mark', 'With a mark'],
+  ['\uFEFF---\ntitle: With both\n---\n# Other', 'With both'],
 ])('%j has the title "%s"', (markdown, title) => {
   expect(extractDocumentTitle(markdown)).toBe(title);
 });

@@ -1,5 +1,8 @@
-/** The first "---" line, and everything up to the next line that begins with "---". */
-const FRONT_MATTER = /^---[ \t]*\r?\n[\s\S]*?\r?\n---[ \t]*\r?\n?/;
+/**
+ * The first "---" line, and everything up to the next line that begins with "---"; before it the
+ * byte-order mark that some Windows programs write, which would hide a heading in the first line.
+ */
+const FRONT_MATTER = /^\uFEFF?(?:---[ \t]*\r?\n[\s\S]*?\r?\n---[ \t]*\r?\n?)?/;
 
 export function splitFrontMatter(markdown: string): readonly [frontMatter: string, body: string] {
   const frontMatter = FRONT_MATTER.exec(markdown)?.[0] ?? '';

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import {
+  addFrontmatterFieldToSource,
+  deleteFrontmatterLineFromSource,
+  frontmatterFieldLines,
+  frontmatterKeysFromSource,
+  frontmatterLineForValue,
+} from './frontmatter-edit.js';
+
+test.each([
+  ['# Plan\n', 'status', ' done ', '---\nstatus: done\n---\n\n# Plan\n'],
+  ['---\r\ntype: a\r\n---\r\ntext', 'status', 'done', '---\ntype: a\nstatus: done\n---\ntext'],
+  ['---\n---\n', ' status ', '', '---\nstatus: \n---\n'],
+  ['---\nnever closed', 'status', 'done', '---\nstatus: done\n---\n\n---\nnever closed'],
+  ['# Plan\n', 'my status', 'done', '# Plan\n'],
+])('to %j the field %j is added', (source, key, value, expected) => {
+  expect(addFrontmatterFieldToSource(source, key, value)).toBe(expected);
+});
+
+test('keys are those of the field lines in the block', () => {
+  const source = '---\ntype: a\ntags:\n  - b: c\n# d: e\nowner-2:\ntype: f\n---\ng: h';
+  expect(frontmatterKeysFromSource(source)).toEqual(['type', 'tags', 'owner-2', 'type']);
+  expect(frontmatterKeysFromSource('---\ntype: a')).toEqual([]);
+  expect(frontmatterKeysFromSource('type: a\n---\n')).toEqual([]);
+});
+
+const FIELDS = [
+  '---',
+  'title: a',
+  'text: >',
+  '  b',
+  '',
+  '  c',
+  '',
+  'tags:',
+  '- d',
+  '-',
+  '---',
+  '- e',
+].join('\n');
+
+test.each([
+  [2, 2],
+  [3, 6],
+  [8, 10],
+  [9, 9],
+  [12, 12],
+])('the field on line %i goes to line %i', (start, end) => {
+  expect(frontmatterFieldLines(FIELDS, start)).toEqual({ start, end });
+});
+
+test('a deleted field takes all its lines with it', () => {
+  const shorter = '---\ntitle: a\n\ntags:\n- d\n-\n---\n- e';
+  expect(deleteFrontmatterLineFromSource(FIELDS, 3)).toBe(shorter);
+  expect(deleteFrontmatterLineFromSource(shorter.replaceAll('\n', '\r\n'), 4)).toBe(
+    '---\ntitle: a\n\n---\n- e',
+  );
+  for (const line of [0, 99, 1.5])
+    expect(deleteFrontmatterLineFromSource('a\r\n', line)).toBe('a\r\n');
+});
+
+test('a line is made only for a key that can be one', () => {
+  expect(frontmatterLineForValue(' a-b_1 ', ' c ')).toBe('a-b_1: c');
+  expect(frontmatterLineForValue('a:b', 'c')).toBe('');
+});

@@ -1,9 +1,9 @@
-import { lstat, mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { DirectoryCreationResult } from '../../types/file-operations.js';
 import { isExternalCommandExit } from '../external-command.js';
+import { entryExists } from '../file-changes.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
-import { isMissingEntry } from '../repository/paths.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
 import { GITKEEP_FILENAME, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
@@ -23,17 +23,6 @@ export interface DirectoryCreationOptions extends OperationOptions {
 interface ManagedPlaceholders {
   /** The placeholders that this server made; see `managedPlaceholderKey`. */
   readonly managedPlaceholders?: Set<string>;
-}
-
-/** Whether anything stands at a path, also a link that leads nowhere. */
-async function entryExists(absolutePath: string): Promise<boolean> {
-  try {
-    await lstat(absolutePath);
-    return true;
-  } catch (error) {
-    if (isMissingEntry(error)) return false;
-    throw error;
-  }
 }
 
 async function gitPathIsIgnored(

@@ -71,6 +71,10 @@ export function isMissingEntry(error: unknown): boolean {
   return code === 'ENOENT' || code === 'ENOTDIR';
 }
 
+export function isExistingEntry(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'EEXIST';
+}
+
 export async function resolveInsideRepo(repoRoot: string, inputPath: string): Promise<RootedPath> {
   const root = await realpath(repoRoot);
   const absolutePath = await realpath(path.resolve(root, inputPath));

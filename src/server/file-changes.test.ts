@@ -1,0 +1,53 @@
+import { mkdtemp, open, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { entryExists, moveExclusively, overwriteFile } from './file-changes.js';
+
+async function useFolder(): Promise<string> {
+  const folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
+  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+test('a file is overwritten in place, whether its text grows or shrinks', async () => {
+  const file = path.join(await useFolder(), 'a.md');
+  await writeFile(file, 'first');
+  const { ino } = await stat(file);
+  for (const text of ['a longer second text', '短', '']) {
+    await overwriteFile(file, text);
+    expect(await readFile(file, 'utf8')).toBe(text);
+  }
+  expect((await stat(file)).ino).toBe(ino);
+});
+
+test('a full disk leaves the old text', async () => {
+  const file = path.join(await useFolder(), 'a.md');
+  await writeFile(file, 'the only copy');
+  const handle = await open(file);
+  const prototype: typeof handle = Object.getPrototypeOf(handle);
+  await handle.close();
+  const write = vi.spyOn(prototype, 'write');
+  onTestFinished(() => write.mockRestore());
+  write.mockImplementationOnce(async function writeHalf(this: typeof handle) {
+    await this.writeFile('half of the');
+    throw new Error('ENOSPC: no space left on device');
+  });
+  await expect(overwriteFile(file, 'half of the new text')).rejects.toThrow('ENOSPC');
+  expect(await readFile(file, 'utf8')).toBe('the only copy');
+});
+
+test('a file never moves onto another one, nor onto a link that leads nowhere', async () => {
+  const folder = await useFolder();
+  const source = path.join(folder, 'a.md');
+  const target = path.join(folder, 'a.mdx');
+  const link = path.join(folder, 'link.mdx');
+  await writeFile(source, 'text');
+  await symlink('nowhere', link);
+  expect(await moveExclusively(source, link)).toBe(false);
+  expect(await moveExclusively(source, target)).toBe(true);
+  expect(await entryExists(source)).toBe(false);
+  await writeFile(source, 'other');
+  expect(await moveExclusively(source, target)).toBe(false);
+  expect(await readFile(target, 'utf8')).toBe('text');
+});

@@ -1,0 +1,63 @@
+import { type FileHandle, link, lstat, open, rename, unlink } from 'node:fs/promises';
+import { isExistingEntry, isMissingEntry } from './repository/paths.js';
+
+/** Whether anything stands at a path, also a link that leads nowhere. */
+export async function entryExists(absolutePath: string): Promise<boolean> {
+  try {
+    await lstat(absolutePath);
+    return true;
+  } catch (error) {
+    if (isMissingEntry(error)) return false;
+    throw error;
+  }
+}
+
+/**
+ * Gives a file new content in place, so that it keeps its rights and its other names. It is never
+ * empty meanwhile, and when the disk is full its old content comes back.
+ */
+export async function overwriteFile(absolutePath: string, content: string): Promise<void> {
+  const file = await open(absolutePath, 'r+');
+  try {
+    const earlier = await file.readFile();
+    try {
+      await writeWhole(file, Buffer.from(content));
+    } catch (error) {
+      await writeWhole(file, earlier);
+      throw error;
+    }
+  } finally {
+    await file.close();
+  }
+}
+
+async function writeWhole(file: FileHandle, content: Uint8Array): Promise<void> {
+  let written = 0;
+  while (written < content.length) {
+    const rest = content.length - written;
+    written += (await file.write(content, written, rest, written)).bytesWritten;
+  }
+  await file.truncate(content.length);
+}
+
+/**
+ * Moves a file, or answers false when something stands at the target, which the system's rename
+ * would replace. Not for a change of case alone: there the target is the file itself.
+ */
+export async function moveExclusively(source: string, target: string): Promise<boolean> {
+  try {
+    await link(source, target);
+  } catch (error) {
+    if (isExistingEntry(error) || (await entryExists(target))) return false;
+    // Some file systems give a file only one name.
+    await rename(source, target);
+    return true;
+  }
+  try {
+    await unlink(source);
+    return true;
+  } catch (error) {
+    await unlink(target);
+    throw error;
+  }
+}

@@ -4,14 +4,13 @@ import type { DatasetManifest } from './dataset-manifest.js';
 import { formatDay } from './datasets/calendar.js';
 import { componentFields, PERIOD } from './datasets/component-fields.js';
 import type { DatasetRow } from './datasets/dataset-rows.js';
-import type { DatasetValue } from './datasets/dataset-values.js';
 import { datasetTable } from './datasets/dataset-table.js';
-import { type RowSelection, selectRows } from './datasets/row-selection.js';
+import type { DatasetValue } from './datasets/dataset-values.js';
 import {
   bucketRows,
   countPeriods,
-  periodLabel,
   type PeriodBucket,
+  periodLabel,
 } from './datasets/period-buckets.js';
 import { coverPeriods, missingPeriods } from './datasets/period-coverage.js';
 import { datasetQueryError } from './datasets/query-error.js';
@@ -19,6 +18,7 @@ import { readFilters } from './datasets/query-filters.js';
 import { readRange } from './datasets/query-range.js';
 import { availableViews, compatibleViews, requestedView } from './datasets/query-views.js';
 import { aggregateField } from './datasets/rollups.js';
+import { type RowSelection, selectRows } from './datasets/row-selection.js';
 import { isJsonObject, type JsonObject } from './json-object.js';
 import type { MdxLiteRowAttributes } from './mdx-lite/render.js';
 import type { MdxLiteAttributes } from './mdx-lite/syntax.js';

@@ -50,10 +50,7 @@ function readFilter(filter: unknown, fields: readonly DatasetField[]): RowFilter
 }
 
 export function passesFilter({ values, keeps }: RowFilter, value: DatasetValue): boolean {
-  // A set takes -0 for 0; a filter tells them apart.
-  const found =
-    values.has(value) && (value !== 0 || [...values].some((wanted) => Object.is(wanted, value)));
-  return found === keeps;
+  return values.has(value) === keeps;
 }
 
 /** Null asks for blank cells. */

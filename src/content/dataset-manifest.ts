@@ -26,7 +26,7 @@ const MANIFEST_KEYS = [
   'skipBlankRows',
 ];
 const TIME_KEYS = ['field', 'type', 'timezone', 'weekStartsOn', 'calendar', 'sourceGranularity'];
-const DATA_FORMATS = ['csv', 'tsv', 'json'] as const;
+export const DATA_FORMATS = ['csv', 'tsv', 'json'] as const;
 const WEEK_STARTS = ['monday', 'sunday'] as const;
 const CALENDARS = ['calendar', 'weekdays'] as const;
 const MAX_LISTED_FIELDS = 100;

@@ -19,11 +19,11 @@ test('a link to a folder keeps its slash on request', () => {
   expect(resolveRelativeRepoLink('a.md', 'sub/', { keepTrailingSlash: true })).toBe('sub/');
 });
 
-test.each(['issue #12.md', 'why?.md', 'a(1).md', '中文 %.md', 'a&b=c;d.md'])(
+test.each(['issue #12.md', 'why?.md', 'a(1).md', '中文 %.md', 'a&b=c;d.md', 'R&amp;D.md'])(
   'the name %s survives being written into a link and read back',
   (name) => {
     const written = encodeLinkPath(`docs/${name}`);
-    expect(written).not.toMatch(/[#?() ]/);
+    expect(written).not.toMatch(/[#?() ]|&\w+;/);
     expect(resolveLinkPath('a.md', `${written}?x#y`)).toEqual({
       path: `docs/${name}`,
       suffix: '?x#y',

@@ -36,11 +36,11 @@ export function decodeLinkPath(path: string): string | null {
   }
 }
 
-/** Encodes a path for a link, so that names with "#", "?" or parentheses survive. */
+/** Encodes a path for a link, so that names with "#", "?", parentheses or "&amp;" survive. */
 export function encodeLinkPath(path: string): string {
   // Half a surrogate pair has no encoding and would throw.
   return encodeURI(path.replace(/\p{Surrogate}/gu, '\u{FFFD}')).replace(
-    /[#?()]/g,
+    /[#?()]|&(?=\w+;)/g,
     (character) => `%${character.charCodeAt(0).toString(16).toUpperCase()}`,
   );
 }

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { rewriteMarkdownRepositoryReferences } from './markdown-references.js';
+
+function rename(sourcePath: string, source: string, targetPath: string, replacementPath: string) {
+  const options = { source, sourcePath, targetPath, replacementPath };
+  return rewriteMarkdownRepositoryReferences(options).rewrittenSource;
+}
+
+test.each([
+  ['[a](docs/a.md#intro)', '[a](docs/b.md#intro)'],
+  ['[a](./docs/a.md "title")', '[a](./docs/b.md "title")'],
+  ['[a](</docs/a.md>)', '[a](</docs/b.md>)'],
+  ['[a](docs/../docs//a.md?x#y)', '[a](docs/b.md?x#y)'],
+  ['![a](docs/%61.md)', '![a](docs/b.md)'],
+  ['<div>\n<a href="docs/a.md">', '<div>\n<a href="docs/b.md">'],
+  ["text <A HREF = 'docs/a.md'>", "text <A HREF = 'docs/b.md'>"],
+  ['<Card\n  data-src="docs/a.md"\n/>', '<Card\n  data-src="docs/b.md"\n/>'],
+  ['[docs/a.md]: docs/a.md', '[docs/a.md]: docs/b.md'],
+  ['\r\ntext\r\n[x]: <docs/a.md>\r\n', '\r\ntext\r\n[x]: <docs/b.md>\r\n'],
+  ['| a |\n| - |\n| [a](docs/a.md) |', '| a |\n| - |\n| [a](docs/b.md) |'],
+])('%j becomes %j', (source, renamed) => {
+  expect(rename('README.md', source, 'docs/a.md', 'docs/b.md')).toBe(renamed);
+});
+
+test.each([
+  '`[a](docs/a.md)`',
+  '    [a](docs/a.md)',
+  '```\n[a]: docs/a.md\n```',
+  '<a href=docs/a.md>',
+  '<img srcset="docs/a.md">',
+  'docs/a.md',
+  '[a](docs/A.md)',
+  '[a](docs/a.md/)',
+  '[a](https://docs/a.md)',
+  '[a](//docs/a.md)',
+  '[a](../docs/a.md)',
+  '[a](docs/a.md%)',
+  '[a](#docs/a.md)',
+])('%j does not lead to the file', (source) => {
+  expect(rename('README.md', source, 'docs/a.md', 'docs/b.md')).toBe(source);
+});
+
+test.each([
+  ['docs/x.md', '![x](./img/p.png)', '![x](./img/q%20p.png)', 'q p.png'],
+  ['notes/x.md', '![x](../docs/img/p.png)', '![x](../docs/img/%E5%9B%BE.png)', '图.png'],
+  ['docs/img/x.md', '![x](p.png)', '![x](%231%20%281%29.png)', '#1 (1).png'],
+  ['docs/img/x.md', "<img src='p.png'>", "<img src='it%27s.png'>", "it's.png"],
+  ['docs/img/x.md', '![x](p.png)', "![x](it's.png)", "it's.png"],
+])('in %s %j becomes %j', (sourcePath, source, renamed, name) => {
+  expect(rename(sourcePath, source, 'docs/img/p.png', `docs/img/${name}`)).toBe(renamed);
+  // The new name is found as well, so that the file can be renamed again.
+  expect(rename(sourcePath, renamed, `docs/img/${name}`, 'docs/img/p.png')).toBe(source);
+});
+
+test('each reference counts once, and counting changes nothing', () => {
+  const source = '\uFEFF[a](a.md) [b][a]\n\n[a]: a.md\n[b]: <a.md>\n';
+  const options = { source, sourcePath: 'x.md', targetPath: 'a.md' };
+  const { referenceCount, rewrittenSource, replacements } =
+    rewriteMarkdownRepositoryReferences(options);
+  expect([referenceCount, rewrittenSource]).toEqual([3, source]);
+  expect(replacements.map(({ from, to }) => source.slice(from, to))).toEqual(Array(3).fill('a.md'));
+});

@@ -1,0 +1,134 @@
+import path from 'node:path';
+import { GFM, parser } from '@lezer/markdown';
+import {
+  decodeLinkPath,
+  encodeLinkPath,
+  resolveLinkPath,
+  splitDestinationSuffix,
+} from '../../content/link-path.js';
+import type { TextRange } from '../../types/source-lines.js';
+
+/** The span of a link's destination, and the text that takes its place. */
+export interface ReferenceReplacement extends TextRange {
+  readonly value: string;
+}
+
+export interface ReferenceRewriteResult {
+  readonly referenceCount: number;
+  readonly rewrittenSource: string;
+  readonly replacements: readonly ReferenceReplacement[];
+}
+
+const markdown = parser.configure(GFM);
+
+const HTML_DESTINATION = /(?<!\w)(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)')/dgi;
+const DEFINITION = /^[ \t]{0,3}\[[^\]\r\n]+\]:[ \t]*(?:<([^>\r\n]+)>|(\S+))/dgm;
+
+/** Where the groups of a pattern match, whichever of them does. */
+function matchedSpans(text: string, pattern: RegExp, offset = 0): TextRange[] {
+  return Array.from(text.matchAll(pattern)).flatMap((match) => {
+    const span = match.indices?.slice(1).find((group) => group !== undefined);
+    return span ? [{ from: span[0] + offset, to: span[1] + offset }] : [];
+  });
+}
+
+/** Everything in a document that can lead to a file, without angle brackets and quotes. */
+function destinationsIn(source: string): TextRange[] {
+  const code: TextRange[] = [];
+  const destinations: TextRange[] = [];
+  markdown.parse(source).iterate({
+    enter({ name, from, to }) {
+      switch (name) {
+        case 'CodeBlock':
+        case 'FencedCode':
+        case 'InlineCode':
+          code.push({ from, to });
+          break;
+        case 'URL': {
+          const isWrapped = source[from] === '<' && source[to - 1] === '>';
+          destinations.push(isWrapped ? { from: from + 1, to: to - 1 } : { from, to });
+          break;
+        }
+        case 'HTMLBlock':
+        case 'HTMLTag':
+          destinations.push(...matchedSpans(source.slice(from, to), HTML_DESTINATION, from));
+      }
+    },
+  });
+  // The parser takes a line for a definition only where a paragraph may begin.
+  const definitions = matchedSpans(source, DEFINITION).filter(
+    ({ from, to }) => !code.some((range) => from < range.to && to > range.from),
+  );
+  return [...destinations, ...definitions];
+}
+
+/** Parsing takes long, and few documents hold a file's name at all. */
+function mayRefer(source: string, targetPath: string): boolean {
+  const name = path.posix.basename(targetPath);
+  const readable = () =>
+    source.replace(/(?:%[0-9a-f]{2})+/gi, (escapes) => decodeLinkPath(escapes) ?? escapes);
+  return source.includes(name) || readable().includes(name);
+}
+
+function referencesTo(targetPath: string, source: string, sourcePath: string): TextRange[] {
+  if (!mayRefer(source, targetPath)) return [];
+  const references = destinationsIn(source)
+    .filter(({ from, to }) => {
+      const destination = source.slice(from, to);
+      const options = { keepTrailingSlash: true };
+      return resolveLinkPath(sourcePath, destination, options)?.path === targetPath;
+    })
+    .sort((left, right) => left.from - right.from || left.to - right.to);
+  // Most definitions are found twice.
+  const kept: TextRange[] = [];
+  for (const reference of references) {
+    if (reference.from >= (kept.at(-1)?.to ?? 0)) kept.push(reference);
+  }
+  return kept;
+}
+
+/** The destination of the renamed file in the style of the old one. */
+function redirect(destination: string, sourcePath: string, replacementPath: string): string {
+  const [written, suffix] = splitDestinationSuffix(destination);
+  if (written.startsWith('/')) return encodeLinkPath(`/${replacementPath}`) + suffix;
+  const folder = path.posix.dirname(`/${sourcePath}`);
+  const relativePath = path.posix.relative(folder, `/${replacementPath}`);
+  const prefix = written.startsWith('./') && !relativePath.startsWith('.') ? './' : '';
+  return prefix + encodeLinkPath(relativePath) + suffix;
+}
+
+/**
+ * Finds the links, pictures and definitions that lead from a document to a file. With a replacement
+ * path they lead there instead; without one they are only counted.
+ */
+export function rewriteMarkdownRepositoryReferences({
+  source,
+  sourcePath,
+  targetPath,
+  replacementPath = '',
+}: {
+  readonly source: string;
+  readonly sourcePath: string;
+  readonly targetPath: string;
+  readonly replacementPath?: string;
+}): ReferenceRewriteResult {
+  const replacements = referencesTo(targetPath, source, sourcePath).map(({ from, to }) => {
+    const destination = source.slice(from, to);
+    if (replacementPath === '') return { from, to, value: destination };
+    const value = redirect(destination, sourcePath, replacementPath);
+    // A name like "it's" would end the attribute.
+    return { from, to, value: source[from - 1] === "'" ? value.replaceAll("'", '%27') : value };
+  });
+  return {
+    referenceCount: replacements.length,
+    rewrittenSource: replaceSpans(source, replacements),
+    replacements,
+  };
+}
+
+function replaceSpans(source: string, replacements: readonly ReferenceReplacement[]): string {
+  return replacements.reduceRight(
+    (text, { from, to, value }) => text.slice(0, from) + value + text.slice(to),
+    source,
+  );
+}

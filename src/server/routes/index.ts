@@ -2,6 +2,7 @@ import { desktopRoutes } from './desktop.js';
 import { documentRoutes } from './documents.js';
 import { fileOperationRoutes } from './file-operations.js';
 import { fileRoutes } from './files.js';
+import { gitRoutes } from './git.js';
 import { pageRoutes } from './page.js';
 import { repositoryRoutes } from './repository.js';
 import type { Route } from './route.js';
@@ -13,6 +14,7 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     ...documentRoutes,
     ...fileRoutes,
     ...fileOperationRoutes,
+    ...gitRoutes,
     ...desktopRoutes,
   }),
 );

@@ -1,0 +1,106 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { runGitCommand } from '../git/git-command.js';
+import { type TestServer, useTestServer } from '../testing/test-server.js';
+
+/** A server whose repository has a remote beside it. */
+async function usePublishedServer(): Promise<TestServer> {
+  const server = await useTestServer();
+  await server.git('init', '--quiet', '--bare', '--template=', '-b', 'main', '../remote.git');
+  await server.git('remote', 'add', 'origin', '../remote.git');
+  await server.git('push', '--quiet', '-u', 'origin', 'main');
+  return server;
+}
+
+/** Somebody else publishes a document. */
+async function publishElsewhere(server: TestServer): Promise<void> {
+  const other = path.join(server.root, '../other');
+  await server.git('clone', '--quiet', '../remote.git', other);
+  await writeFile(path.join(other, 'other.md'), '');
+  await runGitCommand(other, ['add', '--all']);
+  const author = ['-c', 'user.name=Ben', '-c', 'user.email=ben@example.org'];
+  await runGitCommand(other, [...author, 'commit', '--quiet', '-m', 'Add a document']);
+  await runGitCommand(other, ['push', '--quiet']);
+}
+
+test('local changes are listed and published; only a true flag means all of them', async () => {
+  const server = await usePublishedServer();
+  await writeFile(path.join(server.root, 'new.md'), '');
+  expect((await server.ask('/api/git-status')).json()).toMatchObject({
+    branch: 'main',
+    canEdit: true,
+    changes: [{ path: 'new.md', status: 'untracked' }],
+  });
+
+  expect((await server.ask('/api/git-sync')).status).toBe(405);
+  const refused = await server.post('/api/git-sync?locale=zh-CN', { allChanges: 'true' });
+  expect([refused.status, refused.json()]).toMatchObject([
+    409,
+    { ok: false, step: 'validate', branch: 'main', branchCreated: false },
+  ]);
+  const synced = await server.post('/api/git-sync', { allChanges: true, note: 'Begin a document' });
+  expect([synced.status, synced.json()]).toMatchObject([200, { ok: true, files: ['new.md'] }]);
+  expect(await server.git('log', '-1', '--format=%s', 'origin/main')).toBe('Begin a document');
+});
+
+test('remote changes are prepared, and applied once', async () => {
+  const server = await usePublishedServer();
+  await publishElsewhere(server);
+  const status = async (query: string) =>
+    (await server.ask(`/api/git-remote-status${query}`)).json();
+  expect(await status('?refresh=0')).toMatchObject({ state: 'current' });
+  expect(await status('')).toMatchObject({ state: 'remote_ahead', incomingFiles: ['other.md'] });
+  expect((await server.post('/api/git-remote-status')).status).toBe(405);
+
+  const prepare = async () => {
+    const answer = (await server.post('/api/git-prepare-remote-merge')).json();
+    expect(answer).toMatchObject({ ok: true, prepared: true, branchCreated: false });
+    return answer;
+  };
+  const cancel = async (body: unknown) =>
+    (await server.post('/api/git-cancel-prepared-remote-merge', body)).json();
+  const cancelled = await prepare();
+  expect(await cancel(cancelled)).toEqual({ ok: true, cancelled: true });
+  expect(await cancel(cancelled)).toEqual({ ok: true, cancelled: false });
+
+  const prepared = await prepare();
+  const apply = () => server.post('/api/git-apply-prepared-remote-merge', prepared);
+  expect((await apply()).json()).toMatchObject({ ok: true, applied: true });
+  expect(await server.git('ls-files')).toContain('other.md');
+  const again = await apply();
+  expect([again.status, again.json()]).toMatchObject([
+    409,
+    { ok: false, code: 'preparation_expired', branch: 'main' },
+  ]);
+  const merged = await server.post('/api/git-merge-remote');
+  expect([merged.status, merged.json()]).toMatchObject([200, { ok: true, mode: 'none' }]);
+});
+
+test('a workflow on a detached HEAD gets a branch first', async () => {
+  const server = await usePublishedServer();
+  await server.git('switch', '--quiet', '--detach');
+  await writeFile(path.join(server.root, 'new.md'), '');
+  const branch: unknown = expect.stringMatching(/^corvane\/detached-/);
+  expect((await server.post('/api/git-sync', { allChanges: true })).json()).toMatchObject({
+    ok: true,
+    branch,
+    branchCreated: true,
+  });
+  expect((await server.post('/api/git-sync')).json()).toMatchObject({
+    branch,
+    branchCreated: false,
+  });
+});
+
+test('a share link that cannot be made says why', async () => {
+  const server = await usePublishedServer();
+  const answers = [await server.ask('/api/share-link'), await server.post('/api/share-link')];
+  for (const answer of answers) {
+    expect([answer.status, answer.json()]).toMatchObject([409, { code: 'github_origin_required' }]);
+  }
+  const broken = await useTestServer(undefined, {
+    gitRunner: (cwd) => runGitCommand(cwd, ['no-such-command']),
+  });
+  expect((await broken.ask('/api/share-link')).json()).toMatchObject({ code: 'share_unavailable' });
+});

@@ -1,0 +1,166 @@
+import { createTranslator, type Locale, type MessageCatalog } from '../../../public/i18n.js';
+import type { JsonObject } from '../../content/json-object.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { textProperty } from '../external-command.js';
+import { createCorvaneShareLink } from '../git/corvane-open-link.js';
+import type { GitRunner } from '../git/git-command.js';
+import {
+  applyPreparedRemoteChanges,
+  cancelPreparedRemoteChanges,
+  mergeRemoteChanges,
+} from '../git/git-remote-apply.js';
+import { prepareRemoteChanges } from '../git/git-remote-prepare.js';
+import { inspectRemoteSync } from '../git/git-remote-sync.js';
+import { normalizeSelectedFiles } from '../git/git-selection.js';
+import { publishCorvaneShareLink } from '../git/git-share-publish.js';
+import { gitStatusPayload } from '../git/git-status.js';
+import { syncSelectedFiles } from '../git/git-sync.js';
+import {
+  canEditRequest,
+  requireEditableRequest,
+  requireLocalRequest,
+} from '../http/access-checks.js';
+import { sendJson } from '../http/answers.js';
+import { readJsonFields, textField } from '../http/json-request.js';
+import {
+  branchStatePayload,
+  documentFileFromRequest,
+  ensureRepositoryWriteBranch,
+  previewLocaleFromRequest,
+  requestRepository,
+} from '../request-repository.js';
+import { type Exchange, localRequestRepository, requireMethod, type RouteTable } from './route.js';
+
+const MESSAGES: MessageCatalog = {
+  en: { 'share.failed': 'Could not create a share link.' },
+  'zh-CN': { 'share.failed': '无法生成分享链接。' },
+};
+
+/** What every Git workflow is told about its request. */
+interface WorkflowRequest {
+  readonly repo: RepositoryInfo;
+  readonly locale: Locale;
+  readonly gitRunner: GitRunner;
+}
+
+type Workflow = (request: WorkflowRequest, body: JsonObject) => Promise<{ readonly ok: boolean }>;
+
+async function editableRepository(exchange: Exchange): Promise<RepositoryInfo> {
+  const repo = await requestRepository(exchange.url, exchange.context);
+  requireEditableRequest(exchange.request, repo);
+  requireMethod(exchange, 'POST');
+  return repo;
+}
+
+/** Runs a workflow on a branch that keeps its commits, and answers how it ended. */
+async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<void> {
+  const { request, response, url, context } = exchange;
+  const branchState = await ensureRepositoryWriteBranch(
+    await editableRepository(exchange),
+    context,
+  );
+  const body = await readJsonFields(request);
+  const { repo } = branchState;
+  const { gitRunner } = context;
+  const result = await workflow({ repo, locale: previewLocaleFromRequest(url), gitRunner }, body);
+  sendJson(response, result.ok ? 200 : 409, { ...result, ...branchStatePayload(branchState) });
+}
+
+/** What the page saw of the remote when it asked for a merge. */
+function remoteMergeRequest(body: JsonObject) {
+  return {
+    allowLocalChanges: body['allowLocalChanges'] === true,
+    refresh: body['refresh'] !== false,
+    expectedHead: textField(body['expectedHead']),
+    expectedRemoteCommit: textField(body['expectedRemoteCommit']),
+  };
+}
+
+/** The Git workflows; they answer their failures as records, with status 409. */
+export const gitRoutes: RouteTable = {
+  '/api/git-status': async (exchange) => {
+    const repo = await localRequestRepository(exchange);
+    const { request, response, context } = exchange;
+    const status = await gitStatusPayload({ repo, gitRunner: context.gitRunner });
+    sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
+  },
+
+  '/api/git-remote-status': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    requireLocalRequest(request);
+    requireMethod(exchange, 'GET');
+    const status = await inspectRemoteSync({
+      repo: await requestRepository(url, context),
+      refresh: url.searchParams.get('refresh') !== '0',
+      locale: previewLocaleFromRequest(url),
+      gitRunner: context.gitRunner,
+    });
+    sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
+  },
+
+  '/api/git-sync': (exchange) =>
+    answerWorkflow(exchange, (request, body) =>
+      syncSelectedFiles({
+        ...request,
+        files: normalizeSelectedFiles(body['files']),
+        note: textField(body['note']),
+        allChanges: body['allChanges'] === true,
+      }),
+    ),
+
+  '/api/git-merge-remote': (exchange) =>
+    answerWorkflow(exchange, (request, body) =>
+      mergeRemoteChanges({ ...request, ...remoteMergeRequest(body) }),
+    ),
+
+  '/api/git-prepare-remote-merge': (exchange) =>
+    answerWorkflow(exchange, (request, body) =>
+      prepareRemoteChanges({
+        ...request,
+        ...remoteMergeRequest(body),
+        preparationStore: exchange.context.remoteMergePreparations,
+      }),
+    ),
+
+  '/api/git-apply-prepared-remote-merge': (exchange) =>
+    answerWorkflow(exchange, (request, body) =>
+      applyPreparedRemoteChanges({
+        ...request,
+        preparationToken: textField(body['preparationToken']),
+        preparationStore: exchange.context.remoteMergePreparations,
+      }),
+    ),
+
+  '/api/git-cancel-prepared-remote-merge': async (exchange) => {
+    await editableRepository(exchange);
+    const body = await readJsonFields(exchange.request);
+    const cancelled = await cancelPreparedRemoteChanges({
+      preparationToken: textField(body['preparationToken']),
+      preparationStore: exchange.context.remoteMergePreparations,
+    });
+    sendJson(exchange.response, 200, { ok: true, cancelled });
+  },
+
+  '/api/share-link': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    const repo = await localRequestRepository(exchange);
+    const file = documentFileFromRequest(url, repo);
+    const locale = previewLocaleFromRequest(url);
+    const { gitRunner } = context;
+    try {
+      if (request.method === 'GET') {
+        const link = await createCorvaneShareLink({ repoRoot: repo.root, file, locale, gitRunner });
+        return sendJson(response, 200, { url: link });
+      }
+      requireEditableRequest(request, repo);
+      const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner });
+      sendJson(response, result.ok ? 200 : 409, result);
+    } catch (error) {
+      const unknownFailure = createTranslator(MESSAGES, locale)('share.failed');
+      sendJson(response, 409, {
+        error: error instanceof Error ? error.message : unknownFailure,
+        code: textProperty(error, 'code') || 'share_unavailable',
+      });
+    }
+  },
+};

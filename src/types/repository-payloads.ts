@@ -1,4 +1,5 @@
 import type { FileTreeNode } from './file-tree.js';
+import type { FrontmatterFacets } from './frontmatter.js';
 import type { RepositoryInfo, WorktreeInfo } from './repository.js';
 
 /** The repository as the page sees it. */
@@ -48,3 +49,5 @@ export interface FileTreePayload extends RepositoryStatePayload {
   readonly frontmatterAllowedKeys: readonly string[];
   readonly tree: readonly FileTreeNode[];
 }
+
+export interface FrontmatterFacetsPayload extends RepositoryStatePayload, FrontmatterFacets {}

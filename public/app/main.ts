@@ -1,1 +1,56 @@
-document.documentElement.classList.remove('is-workbench-loading');
+import './core/page-globals.js';
+import { localizeDocument } from '../i18n.js';
+import { completeWorkbenchStartup } from '../workbench-startup.js';
+import { elements } from './core/elements.js';
+import { startValues, t } from './core/start-values.js';
+import { state } from './core/state.js';
+import { showNoDocumentSelected, showStartupError } from './document/display.js';
+import { loadDocumentLocation } from './document/requests.js';
+import { setMode } from './document/view-mode.js';
+import { applyAppearancePreferences } from './frame/appearance.js';
+import { restoreLayout } from './frame/layout.js';
+import { applyShortcutTooltips } from './frame/tooltips.js';
+import { applyEditCapability } from './repository/edit-right.js';
+import { loadGitStatus, loadTree, resetTreePolling } from './repository/polling.js';
+import { loadRepositories } from './repository/repositories.js';
+import { loadWorktrees } from './repository/worktrees.js';
+import {
+  restoreTreeDirectoryState,
+  seedInitialTreeDirectoryExpansion,
+} from './sidebar/directory-states.js';
+import { restoreWorkbenchSessionForCurrentRepo } from './tabs/session.js';
+import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
+import { guardPageHistory, wireEvents } from './wiring.js';
+
+/** One step after the other; the first that fails ends the start and is shown. */
+async function startWorkbench(): Promise<void> {
+  await loadRepositories();
+  await loadWorktrees();
+  restoreWorkbenchSessionForCurrentRepo({ requestedFile: startValues.requestedFile });
+  ensureDocumentTabForCurrentFile();
+  restoreTreeDirectoryState();
+  seedInitialTreeDirectoryExpansion();
+  await loadTree();
+  await loadGitStatus();
+  if (state.currentFile) await loadDocumentLocation(state.currentFile, { applySavedMode: true });
+  else showNoDocumentSelected();
+  setMode(state.mode, { persist: false, focus: false });
+  resetTreePolling();
+}
+
+localizeDocument(document, t);
+applyEditCapability();
+applyAppearancePreferences(startValues.userPreferences);
+applyShortcutTooltips();
+wireEvents();
+restoreLayout();
+try {
+  await startWorkbench();
+} catch (error) {
+  showStartupError(error);
+}
+completeWorkbenchStartup({
+  root: document.documentElement,
+  loadingElement: elements.workbenchLoading,
+});
+guardPageHistory();

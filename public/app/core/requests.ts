@@ -1,0 +1,69 @@
+import { t } from './start-values.js';
+import { state } from './state.js';
+
+type QueryValue = string | number | boolean | null | undefined;
+
+/** Chromium refuses to keep larger bodies alive beyond the page. */
+const KEEPALIVE_LIMIT_BYTES = 64 * 1024;
+
+export type ApiAnswer<Payload> =
+  | { readonly ok: true; readonly data: Payload }
+  | {
+      readonly ok: false;
+      readonly status: number;
+      readonly error: string;
+      readonly code: string;
+    };
+
+/**
+ * The address of a request. It names the worktree too, so that a page that outlives a switch is
+ * refused by the next server on its port.
+ */
+export function apiUrl(pathname: string, params: Readonly<Record<string, QueryValue>> = {}): string {
+  const query = new URLSearchParams({ repo: state.currentRepo, worktree: state.currentWorktreeId });
+  for (const [key, value] of Object.entries(params)) {
+    if (value !== null && value !== undefined) query.set(key, String(value));
+  }
+  return `${pathname}?${query.toString()}`;
+}
+
+/** Rejects when the server cannot be reached or a success is no JSON; refusals are answers. */
+export async function requestJson<Payload>(
+  url: string,
+  options?: RequestInit,
+  fallbackError = t('error.load'),
+): Promise<ApiAnswer<Payload>> {
+  const response = await fetch(url, options);
+  if (response.ok) return { ok: true, data: await response.json() };
+  const refusal: { error?: string; code?: string } = await response.json().catch(() => ({}));
+  return {
+    ok: false,
+    status: response.status,
+    error: refusal.error || fallbackError,
+    code: refusal.code ?? '',
+  };
+}
+
+interface PostOptions {
+  /** Let the request outlive the page, where its body is small enough for it. */
+  readonly keepalive?: boolean;
+  readonly fallbackError?: string;
+}
+
+export async function postJson<Payload>(
+  url: string,
+  body: unknown,
+  { keepalive = false, fallbackError }: PostOptions = {},
+): Promise<ApiAnswer<Payload>> {
+  const content = new Blob([JSON.stringify(body)], { type: 'application/json' });
+  return requestJson<Payload>(
+    url,
+    {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: content,
+      keepalive: keepalive && content.size < KEEPALIVE_LIMIT_BYTES,
+    },
+    fallbackError,
+  );
+}

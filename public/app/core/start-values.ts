@@ -1,0 +1,113 @@
+// Computed once, before anything else of the page: another language or repository is another page.
+import type { UserPreferences } from '../../../src/types/preferences.js';
+import type { WorkbenchSession, WorkbenchSessions } from '../../../src/types/workbench-session.js';
+import {
+  activeDocumentPath,
+  type DocumentTab,
+  normalizeDocumentTabs,
+  resolveActiveDocumentTabId,
+} from '../../document-tabs.js';
+import { createTranslator, type Locale, resolveLocalePreference } from '../../i18n.js';
+import {
+  isRecord,
+  LEGACY_USER_PREFERENCES,
+  normalizeUserPreferences,
+} from '../../settings-preferences.js';
+import { readThemePreference } from '../../theme-preference.js';
+import { WORKBENCH_MESSAGES } from '../../workbench-locales.js';
+import { workbenchSessionForLaunch } from '../../workbench-session.js';
+import { readWorkbenchSessions } from './stored-sessions.js';
+
+export type DesktopPreferences = Readonly<Record<string, unknown>>;
+
+export interface StartValues {
+  readonly searchParams: URLSearchParams;
+  /** Null in a plain browser: no desktop shell stores preferences. */
+  readonly desktopPreferences: DesktopPreferences | null;
+  readonly userPreferences: UserPreferences;
+  readonly locale: Locale;
+  readonly canEdit: boolean;
+  readonly repoId: string;
+  readonly worktreeId: string;
+  readonly requestedFile: string;
+  readonly sessions: WorkbenchSessions;
+  readonly session: WorkbenchSession | null;
+  readonly tabs: readonly DocumentTab[];
+  readonly activeTabId: string;
+  /** The path of the active tab. */
+  readonly file: string;
+}
+
+export function readInitialDesktopPreferences(): DesktopPreferences | null {
+  const preferences = window.CORVANE_DESKTOP_PREFERENCES;
+  return isRecord(preferences) ? { ...preferences } : null;
+}
+
+/** Whether the colour mode is still the one that the page once kept for itself. */
+export function isThemeMigrationPending(preferences: DesktopPreferences | null): boolean {
+  return preferences?.['legacyThemeMigrationPending'] === true;
+}
+
+function initialUserPreferences(preferences: DesktopPreferences | null): UserPreferences {
+  if (!preferences) {
+    const theme = readThemePreference();
+    return normalizeUserPreferences({ theme }, { defaults: LEGACY_USER_PREFERENCES });
+  }
+  return normalizeUserPreferences(
+    isThemeMigrationPending(preferences)
+      ? { ...preferences, colorMode: readThemePreference() }
+      : preferences,
+  );
+}
+
+function initialLocale(preferences: DesktopPreferences | null): Locale {
+  const choices = [
+    window.CORVANE_INITIAL_LOCALE,
+    preferences?.['resolvedLanguage'],
+    preferences?.['language'],
+  ];
+  const language = choices.find((choice) => typeof choice === 'string') ?? 'system';
+  return resolveLocalePreference(language, navigator.languages ?? navigator.language);
+}
+
+function readStartValues(): StartValues {
+  const searchParams = new URLSearchParams(window.location.search);
+  const desktopPreferences = readInitialDesktopPreferences();
+  const sessions = readWorkbenchSessions({ preferences: desktopPreferences });
+  const repoId = searchParams.get('repo') || window.CORVANE_INITIAL_REPO || '';
+  const worktreeId = window.CORVANE_WORKTREE_ID || repoId;
+  const requestedFile = searchParams.get('file') || window.CORVANE_INITIAL_FILE || '';
+  const session = workbenchSessionForLaunch(sessions, worktreeId, requestedFile);
+  const tabs = normalizeDocumentTabs(
+    session?.tabs ?? (requestedFile ? [{ path: requestedFile }] : []),
+  );
+  const activeTabId = resolveActiveDocumentTabId({
+    tabs,
+    activeTabId: session?.activeTabId,
+    activePath: session?.activeTabPath || requestedFile,
+  });
+  return {
+    searchParams,
+    desktopPreferences,
+    userPreferences: initialUserPreferences(desktopPreferences),
+    locale: initialLocale(desktopPreferences),
+    canEdit: window.CORVANE_CAN_EDIT !== false,
+    repoId,
+    worktreeId,
+    requestedFile,
+    sessions,
+    session,
+    tabs,
+    activeTabId,
+    file: activeDocumentPath({ tabs, activeTabId }),
+  };
+}
+
+export const startValues = readStartValues();
+
+/** The page's texts, in the language it started with. */
+export const t = createTranslator(WORKBENCH_MESSAGES, startValues.locale);
+
+/** Null where the browser knows no media queries. */
+export const systemColorSchemeQuery =
+  window.matchMedia?.('(prefers-color-scheme: dark)') ?? null;

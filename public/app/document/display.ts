@@ -1,0 +1,155 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import { shouldReplaceDocumentHtml } from '../../document-refresh.js';
+import { parseLineHash } from '../../line-selection.js';
+import { readModePreference } from '../../mode-preference.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import {
+  applyEditCapability,
+  applyRepositoryStatus,
+  canEditCurrentDocument,
+  isMarkdownDocument,
+  renderBranchStatus,
+  updateDocumentActions,
+} from '../repository/edit-right.js';
+import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/session.js';
+import { renderDocumentTabs } from '../tabs/tab-strip.js';
+import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
+import { hideChartTooltips, renderDocumentContent } from './content.js';
+import { resetDocumentWatch, resetStatusPolling } from './freshness.js';
+import { scrollToHashSelectedLine, updateLineSelectionUi } from './line-selection.js';
+import { hideDocumentOutline, renderDocumentOutline } from './outline.js';
+import { beginDocumentNavigation } from './requests.js';
+import { isEditingModeName, setMode } from './view-mode.js';
+
+interface DisplayOptions {
+  /** Take the selected lines from the fragment instead of keeping them. */
+  readonly resetSelectionFromHash?: boolean;
+  readonly initialHash?: string;
+  readonly preserveScroll?: boolean;
+  readonly restoreScrollTop?: number | null;
+  readonly forceReplace?: boolean;
+  readonly applySavedMode?: boolean;
+}
+
+/** The lines that the new document opens with, by its fragment or by the page's own address. */
+function selectedLinesOf(documentData: DocumentPayload, initialHash: string): readonly number[] {
+  const url = new URL(window.location.href);
+  const isAddressed = url.searchParams.get('file') === documentData.path;
+  const hash = initialHash || (isAddressed ? url.hash : '');
+  return parseLineHash(hash, documentData.sourceLines.length);
+}
+
+function selectLines(lines: readonly number[]): void {
+  state.selectedLines = new Set(lines);
+  state.selectionAnchor = lines.at(-1) ?? null;
+}
+
+function restoreScroll(scrollTop: number): void {
+  const { documentContent } = elements;
+  documentContent.scrollTop = Math.min(Math.max(0, scrollTop), documentContent.scrollHeight);
+}
+
+/** The one way in which an answer becomes the shown document. */
+export function applyDocumentData(
+  documentData: DocumentPayload,
+  {
+    resetSelectionFromHash = false,
+    initialHash = '',
+    preserveScroll = false,
+    restoreScrollTop = null,
+    forceReplace = false,
+    applySavedMode = false,
+  }: DisplayOptions = {},
+): void {
+  const keptScrollTop = preserveScroll ? elements.documentContent.scrollTop : 0;
+  const replacesHtml =
+    forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
+  state.currentDocument = documentData;
+  state.currentFile = documentData.path;
+  hideNoDocumentSurface();
+  state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
+  updateDocumentActions(true);
+  applyRepositoryStatus(documentData);
+
+  if (!isMarkdownDocument(documentData)) selectLines([]);
+  else if (resetSelectionFromHash) selectLines(selectedLinesOf(documentData, initialHash));
+
+  renderBranchStatus();
+  applyEditCapability();
+  if (applySavedMode) {
+    const savedMode = readModePreference({ preferences: state.desktopPreferences });
+    setMode(savedMode, { persist: false, focus: false });
+  } else if (!canEditCurrentDocument() && isEditingModeName(state.mode)) {
+    setMode('preview', { persist: false, focus: false });
+  }
+
+  if (replacesHtml) {
+    hideChartTooltips();
+    renderDocumentContent(documentData);
+    if (preserveScroll) restoreScroll(keptScrollTop);
+    else if (state.selectedLines.size === 0 && restoreScrollTop !== null) {
+      requestAnimationFrame(() => restoreScroll(restoreScrollTop));
+    }
+  }
+  if (isMarkdownDocument(documentData)) renderDocumentOutline();
+  updateLineSelectionUi();
+  if (resetSelectionFromHash) scrollToHashSelectedLine();
+  replaceCurrentDocumentUrl();
+  updateDocumentHistoryControls();
+  persistWorkbenchSession();
+}
+
+function clearDocument(): void {
+  state.currentDocument = null;
+  selectLines([]);
+}
+
+/** The empty state: no document, no tabs. */
+export function showNoDocumentSelected({
+  pushState = false,
+}: { readonly pushState?: boolean } = {}): void {
+  beginDocumentNavigation();
+  state.currentFile = '';
+  clearDocument();
+  applyDocumentTabState({ tabs: [], activeTabId: '' });
+  setMode('preview', { persist: false, focus: false });
+  showNoDocumentSurface();
+  updateDocumentActions(false);
+  updateLineSelectionUi();
+  renderDocumentTabs();
+  resetStatusPolling();
+  resetDocumentWatch();
+  if (pushState) replaceCurrentDocumentUrl();
+  persistWorkbenchSession();
+}
+
+function showNoDocumentSurface(): void {
+  elements.documentWorkspace.classList.add('is-empty');
+  elements.documentEmptyState.hidden = false;
+  hideDocumentOutline();
+  elements.documentContent.replaceChildren();
+  elements.documentContent.scrollTop = 0;
+  elements.sourceSplitter.hidden = true;
+  elements.sourceEditorPane.hidden = true;
+}
+
+function hideNoDocumentSurface(): void {
+  elements.documentWorkspace.classList.remove('is-empty');
+  elements.documentEmptyState.hidden = true;
+}
+
+/** A message in place of the document; tabs, mode and polling stay as they are. */
+export function showStartupError(error: unknown): void {
+  const message = error instanceof Error ? error.message : t('error.load');
+  clearDocument();
+  hideNoDocumentSurface();
+  elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));
+  hideDocumentOutline();
+  updateDocumentActions(false);
+  renderDocumentTabs();
+  applyEditCapability();
+  updateLineSelectionUi();
+}

@@ -1,0 +1,2 @@
+export function resetStatusPolling(): void {}
+export function resetDocumentWatch(): void {}

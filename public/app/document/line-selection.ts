@@ -1,0 +1,2 @@
+export function updateLineSelectionUi(): void {}
+export function scrollToHashSelectedLine(): void {}

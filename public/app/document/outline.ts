@@ -1,0 +1,2 @@
+export function renderDocumentOutline(): void {}
+export function hideDocumentOutline(): void {}

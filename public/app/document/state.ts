@@ -1,0 +1,44 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { ViewMode } from '../../../src/types/preferences.js';
+import { readModePreference } from '../../mode-preference.js';
+import type { OutlineItem } from '../../outline.js';
+import type { StartValues } from '../core/start-values.js';
+
+export interface DocumentState {
+  /** The document that is shown or about to be loaded; empty for none. */
+  currentFile: string;
+  currentDocument: DocumentPayload | null;
+  /** Counts the loads, so that the answer to an older one is dropped. */
+  documentNavigationRequestId: number;
+  mode: ViewMode;
+  /** Hash of what the page last loaded; changes to anything else come from outside. */
+  lastWrittenHash: string | null;
+  outlineItems: readonly OutlineItem[];
+  selectedLines: ReadonlySet<number>;
+  /** The line that a range selection extends from. */
+  selectionAnchor: number | null;
+  selectionPopoverFrame: number | null;
+  anchoredSourceLineGutterFrame: number | null;
+  lastPreviewVisibleLine: number | null;
+  statusTimer: number | null;
+  watchStream: EventSource | null;
+}
+
+export function documentState({ file, canEdit, desktopPreferences }: StartValues): DocumentState {
+  const savedMode = readModePreference({ preferences: desktopPreferences });
+  return {
+    currentFile: file,
+    currentDocument: null,
+    documentNavigationRequestId: 0,
+    mode: canEdit ? savedMode : 'preview',
+    lastWrittenHash: null,
+    outlineItems: [],
+    selectedLines: new Set(),
+    selectionAnchor: null,
+    selectionPopoverFrame: null,
+    anchoredSourceLineGutterFrame: null,
+    lastPreviewVisibleLine: null,
+    statusTimer: null,
+    watchStream: null,
+  };
+}

@@ -1,0 +1,165 @@
+import { createElement } from '../core/create-element.js';
+import { elements, previewPane, windowToolbar } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+
+export interface AppDialogResult {
+  readonly confirmed: boolean;
+  readonly value: string;
+  /** By field id. */
+  readonly values: Readonly<Record<string, string>>;
+}
+
+export interface AppDialogOption {
+  readonly label: string;
+  readonly value: string;
+}
+
+export interface AppDialogField {
+  readonly id: string;
+  readonly label?: string;
+  readonly value?: string;
+  readonly placeholder?: string;
+  /** Makes the field a drop-down list; a bare text is label and value alike. */
+  readonly options?: readonly (AppDialogOption | string)[];
+}
+
+export interface AppDialogOptions {
+  readonly title?: string;
+  readonly message?: string;
+  readonly content?: HTMLElement | null;
+  readonly inputLabel?: string;
+  readonly inputValue?: string;
+  readonly fields?: readonly AppDialogField[];
+  readonly confirmText?: string;
+  readonly cancelText?: string;
+  readonly showCancel?: boolean;
+  readonly showConfirm?: boolean;
+  readonly variant?: '' | 'danger' | 'shortcuts' | 'help';
+  readonly initialFocus?: 'confirm' | 'close';
+}
+
+export interface ActiveDialog {
+  readonly previousFocus: Element | null;
+  readonly resolve: (result: AppDialogResult) => void;
+}
+
+type FieldControl = HTMLInputElement | HTMLSelectElement;
+
+function fieldControls(): FieldControl[] {
+  return [...elements.appDialogFields.querySelectorAll<FieldControl>('[data-dialog-field]')];
+}
+
+function optionElement(option: AppDialogOption | string): HTMLOptionElement[] {
+  const { label, value } = typeof option === 'string' ? { label: option, value: option } : option;
+  return label.trim() && value.trim() ? [new Option(label.trim(), value.trim())] : [];
+}
+
+function fieldElement(field: AppDialogField): HTMLElement[] {
+  const id = field.id.trim();
+  const label = (field.label ?? id).trim();
+  if (!id || !label) return [];
+  const options = (field.options ?? []).flatMap(optionElement);
+  const control =
+    options.length > 0
+      ? createElement('select', 'field', {}, options)
+      : createElement('input', 'field', { type: 'text', placeholder: field.placeholder ?? '' });
+  control.value = field.value ?? '';
+  control.dataset['dialogField'] = id;
+  return [createElement('label', 'app-dialog-field', {}, [label, control])];
+}
+
+/** While a dialog is open the Tab key stays in it. */
+export function setPageInert(isInert: boolean): void {
+  for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
+    region.inert = isInert;
+  }
+}
+
+function focusFirst(options: AppDialogOptions): void {
+  const { appDialogInput, appDialogClose, appDialogConfirm } = elements;
+  const [control] = fieldControls();
+  const showsInput = Boolean(options.inputLabel);
+  const closeFirst = options.initialFocus === 'close' || appDialogConfirm.hidden;
+  const target =
+    control ?? (showsInput ? appDialogInput : closeFirst ? appDialogClose : appDialogConfirm);
+  target.focus({ preventScroll: true });
+  if (target instanceof HTMLInputElement) target.select();
+}
+
+/** Asks or tells the user something; the promise settles when the dialog closes, and never rejects. */
+export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialogResult> {
+  closeAppDialog(false);
+  const { message = '', content = null, inputLabel = '', variant = '' } = options;
+  const { showCancel = true, showConfirm = true } = options;
+
+  elements.appDialogTitle.textContent = options.title || t('dialog.confirmTitle');
+  elements.appDialogMessage.textContent = message;
+  elements.appDialogMessage.hidden = message === '';
+  elements.appDialogContent.replaceChildren(...(content ? [content] : []));
+  elements.appDialogContent.hidden = content === null;
+  elements.appDialogCancel.textContent = options.cancelText ?? t('action.cancel');
+  elements.appDialogCancel.hidden = !showCancel;
+  elements.appDialogConfirm.textContent = options.confirmText ?? t('action.confirm');
+  elements.appDialogConfirm.hidden = !showConfirm;
+  elements.appDialogActions.hidden = !showCancel && !showConfirm;
+  elements.appDialog.classList.toggle('is-shortcuts', variant === 'shortcuts');
+  elements.appDialogCard.dataset['variant'] = variant;
+
+  const fields = (options.fields ?? []).flatMap(fieldElement);
+  elements.appDialogFields.replaceChildren(...fields);
+  elements.appDialogFields.hidden = fields.length === 0;
+  elements.appDialogInput.value = options.inputValue ?? '';
+  elements.appDialogInputLabel.textContent = inputLabel;
+  elements.appDialogInputWrap.hidden = fields.length > 0 || inputLabel === '';
+
+  const previousFocus = document.activeElement;
+  elements.appDialog.hidden = false;
+  setPageInert(true);
+  requestAnimationFrame(() => {
+    if (state.activeDialog) focusFirst(options);
+  });
+  return new Promise((resolve) => {
+    state.activeDialog = { previousFocus, resolve };
+  });
+}
+
+function dialogValues(): Record<string, string> {
+  return Object.fromEntries(
+    fieldControls().map((control) => [control.dataset['dialogField'] ?? '', control.value]),
+  );
+}
+
+export function closeAppDialog(confirmed: boolean): void {
+  const dialog = state.activeDialog;
+  elements.appDialog.hidden = true;
+  if (!dialog) return;
+  state.activeDialog = null;
+  // The values are read before the fields go.
+  dialog.resolve(
+    confirmed
+      ? { confirmed, value: elements.appDialogInput.value, values: dialogValues() }
+      : { confirmed, value: '', values: {} },
+  );
+  elements.appDialogFields.replaceChildren();
+  elements.appDialogContent.replaceChildren();
+  setPageInert(false);
+  if (dialog.previousFocus instanceof HTMLElement) {
+    dialog.previousFocus.focus({ preventScroll: true });
+  }
+}
+
+export function handleAppDialogBackdropClick(event: MouseEvent): void {
+  if (event.target === elements.appDialog) closeAppDialog(false);
+}
+
+export function handleAppDialogKeydown(event: KeyboardEvent): void {
+  const isEntry = event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
+  if (event.key === 'Escape') {
+    event.preventDefault();
+    closeAppDialog(false);
+  } else if (event.key === 'Enter' && !event.isComposing && isEntry) {
+    event.preventDefault();
+    closeAppDialog(true);
+  }
+}

@@ -1,0 +1,58 @@
+import { isRecord } from '../../settings-preferences.js';
+import { apiUrl, postJson } from '../core/requests.js';
+import { state } from '../core/state.js';
+import { adoptTreeDirectoryStates } from '../sidebar/directory-states.js';
+import { adoptWorkbenchSessions } from '../tabs/session.js';
+
+/** Storage that is full or closed to the page costs a memory, not the page. */
+export function storeLocally(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // The value holds until the page closes.
+  }
+}
+
+/** A stored layout value: from the desktop preferences where they have it, else what the page kept. */
+export function preferenceValue(preferenceKey: string, storageKey: string): unknown {
+  if (state.desktopPreferencesAvailable && Object.hasOwn(state.desktopPreferences, preferenceKey)) {
+    return state.desktopPreferences[preferenceKey];
+  }
+  try {
+    return localStorage.getItem(storageKey);
+  } catch {
+    return null;
+  }
+}
+
+interface PreferencesPayload {
+  readonly preferences?: unknown;
+}
+
+async function sendPreference(key: string, value: unknown, keepalive: boolean): Promise<void> {
+  const answer = await postJson<PreferencesPayload>(
+    apiUrl('/api/preferences'),
+    { [key]: value },
+    { keepalive },
+  );
+  const preferences = answer.ok ? answer.data.preferences : null;
+  if (!isRecord(preferences)) return;
+  state.desktopPreferences = preferences;
+  if (Object.hasOwn(preferences, 'treeDirectories')) {
+    adoptTreeDirectoryStates(preferences['treeDirectories']);
+  }
+  if (Object.hasOwn(preferences, 'workbenchSessions')) {
+    adoptWorkbenchSessions(preferences['workbenchSessions']);
+  }
+}
+
+/** Keeps a preference, also in the desktop app where there is one; nobody waits for it. */
+export function persistAppPreference(
+  key: string,
+  value: unknown,
+  { keepalive = false }: { readonly keepalive?: boolean } = {},
+): void {
+  state.desktopPreferences = { ...state.desktopPreferences, [key]: value };
+  if (!state.desktopPreferencesAvailable) return;
+  sendPreference(key, value, keepalive).catch(() => undefined);
+}

@@ -1,0 +1,40 @@
+import type { ColorScheme, UserPreferences } from '../../../src/types/preferences.js';
+import { effectiveColorScheme } from '../../settings-preferences.js';
+import {
+  type DesktopPreferences,
+  type StartValues,
+  systemColorSchemeQuery,
+} from '../core/start-values.js';
+import type { ActiveDialog } from './dialog.js';
+
+export interface FrameState {
+  colorMode: UserPreferences['colorMode'];
+  /** The colours in effect, after the system had its say. */
+  theme: ColorScheme;
+  documentFont: UserPreferences['documentFont'];
+  documentFontSize: number;
+  fileTreeMode: UserPreferences['fileTreeMode'];
+  showDocumentTitles: boolean;
+  gitRemoteCheckIntervalMinutes: number;
+  sidebarCollapsed: boolean;
+  documentOutlineCollapsed: boolean;
+  activeDialog: ActiveDialog | null;
+  /** As the desktop shell last stored them; only kept in memory without one. */
+  desktopPreferences: DesktopPreferences;
+  readonly desktopPreferencesAvailable: boolean;
+}
+
+export function frameState({ userPreferences, desktopPreferences }: StartValues): FrameState {
+  const { language: _language, ...appearance } = userPreferences;
+  return {
+    ...appearance,
+    theme: effectiveColorScheme(userPreferences.colorMode, {
+      systemDark: systemColorSchemeQuery?.matches ?? false,
+    }),
+    sidebarCollapsed: false,
+    documentOutlineCollapsed: false,
+    activeDialog: null,
+    desktopPreferences: desktopPreferences ?? {},
+    desktopPreferencesAvailable: desktopPreferences !== null,
+  };
+}

@@ -1,0 +1,76 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { PublicRepository } from '../../../src/types/repository-payloads.js';
+import { shouldShowReadonlyModeStatus } from '../../file-capability.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { isEditingModeName, setMode } from '../document/view-mode.js';
+
+/** What any answer may tell about the branch and the right to edit. */
+interface RepositoryStatus {
+  readonly branch?: string;
+  readonly detached?: boolean;
+  readonly canEdit?: boolean;
+}
+
+export function repositoryById(id: string): PublicRepository | null {
+  return state.repositories.find((repository) => repository.id === id) ?? null;
+}
+
+export function canEditCurrentRepo(): boolean {
+  return state.canEdit && state.currentRepoCanEdit;
+}
+
+export function isMarkdownDocument(documentData = state.currentDocument): boolean {
+  return !documentData || documentData.kind === 'markdown';
+}
+
+export function canEditDocumentData(documentData: DocumentPayload | null): boolean {
+  return documentData !== null && documentData.editable && isMarkdownDocument(documentData);
+}
+
+export function canEditCurrentDocument(): boolean {
+  return canEditDocumentData(state.currentDocument) && canEditCurrentRepo();
+}
+
+export function applyRepositoryStatus({ branch, detached, canEdit }: RepositoryStatus): void {
+  state.currentRepoBranch = branch ?? state.currentRepoBranch;
+  state.currentRepoDetached = detached === true || state.currentRepoBranch === '';
+  state.currentRepoCanEdit = canEdit ?? state.canEdit;
+}
+
+/** Like any status, except that a file which nobody can edit says nothing about the repository. */
+export function applyDocumentStatus({
+  kind,
+  canEdit,
+  ...status
+}: RepositoryStatus & Pick<DocumentPayload, 'kind'>): void {
+  applyRepositoryStatus({
+    ...status,
+    canEdit: kind === 'markdown' && canEdit !== undefined ? canEdit : state.currentRepoCanEdit,
+  });
+}
+
+/** Tells that the first edit will make a branch. */
+export function renderBranchStatus(): void {
+  elements.branchStatus.hidden = !state.currentRepoDetached;
+  elements.branchStatus.textContent = state.currentRepoDetached ? t('branch.detachedHelp') : '';
+}
+
+export function applyEditCapability(): void {
+  const hasDocument = state.currentDocument !== null;
+  const canUseEditor = canEditCurrentRepo() && (!hasDocument || canEditCurrentDocument());
+  elements.modeReadonlyStatus.hidden = !shouldShowReadonlyModeStatus({ hasDocument, canUseEditor });
+}
+
+export function enforceCurrentRepoEditCapability(): void {
+  renderBranchStatus();
+  applyEditCapability();
+  if (isEditingModeName(state.mode) && !canEditCurrentDocument()) {
+    setMode('preview', { persist: false, focus: false });
+  }
+}
+
+export function updateDocumentActions(hasDocument: boolean): void {
+  elements.floatingDocumentActions.hidden = !hasDocument;
+}

@@ -1,0 +1,158 @@
+import type { PublicWorktree, WorktreeListPayload } from '../../../src/types/repository-payloads.js';
+import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js';
+import { createElement } from '../core/create-element.js';
+import { openDesktopAction } from '../core/desktop-action.js';
+import { elements } from '../core/elements.js';
+import { apiUrl, requestJson } from '../core/requests.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { flushWorkbenchSessionPreference } from '../tabs/session.js';
+
+const MENU_MARGIN = 12;
+const MENU_GAP = 6;
+const MENU_HEIGHTS = { least: 180, most: 420 } as const;
+
+const { worktreeSwitcher, worktreeSwitcherToggle, worktreeSwitcherMenu } = elements;
+
+export async function loadWorktrees(): Promise<void> {
+  const answer = await requestJson<WorktreeListPayload>(apiUrl('/api/worktrees'), {
+    cache: 'no-store',
+  });
+  if (answer.ok) {
+    const { worktrees, currentWorktreeId, canSwitch } = answer.data;
+    state.worktrees = worktrees;
+    state.currentWorktreeId = currentWorktreeId || state.currentWorktreeId;
+    state.canSwitchWorktrees = canSwitch;
+    const current = currentWorktree();
+    if (current) {
+      state.currentRepoBranch = current.branch;
+      state.currentRepoDetached = current.detached;
+      state.currentRepoCanEdit = true;
+    }
+  } else {
+    state.worktrees = [];
+  }
+  renderWorktreeSwitcher();
+}
+
+export function currentWorktree(): PublicWorktree | null {
+  return (
+    state.worktrees.find(({ id }) => id === state.currentWorktreeId) ??
+    state.worktrees.find(({ current }) => current) ??
+    null
+  );
+}
+
+function worktreeDisplayLabel({ name, primary }: PublicWorktree): string {
+  const shown = name || t('worktree.defaultName');
+  return primary ? shown : t('worktree.linkedName', { name: shown });
+}
+
+function worktreeBranchLabel({ branch, head }: PublicWorktree): string {
+  return branch || t('worktree.detached', { head: head.slice(0, 7) || 'unknown' });
+}
+
+function worktreeOptionElement(worktree: PublicWorktree): HTMLButtonElement {
+  const isCurrent = worktree === currentWorktree();
+  return createElement(
+    'button',
+    'worktree-option',
+    {
+      type: 'button',
+      role: 'option',
+      'data-worktree-id': worktree.id,
+      'aria-selected': isCurrent,
+      disabled: !state.canSwitchWorktrees || !worktree.available,
+    },
+    [
+      createElement('span', 'worktree-option-check', {}, [isCurrent ? '✓' : '']),
+      createElement('span', 'worktree-option-copy', {}, [
+        createElement('span', 'worktree-option-title', {}, [worktreeDisplayLabel(worktree)]),
+        createElement('span', 'worktree-option-branch', {}, [worktreeBranchLabel(worktree)]),
+        createElement('span', 'worktree-option-path', {}, [worktree.displayRoot || worktree.root]),
+      ]),
+    ],
+  );
+}
+
+function renderWorktreeSwitcher(): void {
+  const current = currentWorktree();
+  const isUsed = repositoryHeaderUsesWorktreeSelector({
+    currentWorktree: current,
+    worktreeCount: state.worktrees.length,
+  });
+  elements.repositoryTitle.hidden = isUsed;
+  worktreeSwitcher.hidden = !isUsed;
+  if (!isUsed || !current) {
+    closeWorktreeSwitcher();
+    return;
+  }
+  elements.worktreeCurrentName.textContent = worktreeDisplayLabel(current);
+  elements.worktreeCurrentBranch.textContent = worktreeBranchLabel(current);
+  worktreeSwitcherToggle.disabled = !state.canSwitchWorktrees;
+  worktreeSwitcherMenu.replaceChildren(...state.worktrees.map(worktreeOptionElement));
+}
+
+export async function toggleWorktreeSwitcher(): Promise<void> {
+  if (!worktreeSwitcherMenu.hidden) {
+    closeWorktreeSwitcher();
+    return;
+  }
+  await loadWorktrees();
+  if (worktreeSwitcher.hidden || worktreeSwitcherToggle.disabled) return;
+  worktreeSwitcherMenu.hidden = false;
+  worktreeSwitcherToggle.setAttribute('aria-expanded', 'true');
+  positionWorktreeSwitcherMenu();
+}
+
+export function closeWorktreeSwitcher(): void {
+  worktreeSwitcherMenu.hidden = true;
+  worktreeSwitcherToggle.setAttribute('aria-expanded', 'false');
+}
+
+const menuHeightIn = (space: number) =>
+  Math.min(MENU_HEIGHTS.most, Math.max(MENU_HEIGHTS.least, space));
+
+/** Below the button, or above it where there is more room. */
+function menuPlacement(button: DOMRect): { readonly top: number; readonly maxHeight: number } {
+  const top = button.bottom + MENU_GAP;
+  const spaceBelow = window.innerHeight - top - MENU_MARGIN;
+  if (spaceBelow >= MENU_HEIGHTS.least || button.top <= spaceBelow) {
+    return { top, maxHeight: menuHeightIn(spaceBelow) };
+  }
+  const maxHeight = menuHeightIn(button.top - MENU_MARGIN - MENU_GAP);
+  return { top: Math.max(MENU_MARGIN, button.top - maxHeight - MENU_GAP), maxHeight };
+}
+
+export function positionWorktreeSwitcherMenu(): void {
+  if (worktreeSwitcherMenu.hidden) return;
+  const button = worktreeSwitcherToggle.getBoundingClientRect();
+  const place = (name: string, value: number) =>
+    worktreeSwitcherMenu.style.setProperty(`--worktree-menu-${name}`, `${Math.round(value)}px`);
+  // The least width has a say in how wide the menu is.
+  place('min-width', button.width);
+  const rightmost = window.innerWidth - worktreeSwitcherMenu.offsetWidth - MENU_MARGIN;
+  const { top, maxHeight } = menuPlacement(button);
+  place('left', Math.max(MENU_MARGIN, Math.min(button.left, rightmost)));
+  place('top', top);
+  place('max-height', maxHeight);
+}
+
+/** Another worktree is another page: the desktop shell opens it in this one's place. */
+export function handleWorktreeSelection(event: MouseEvent): void {
+  const option =
+    event.target instanceof Element
+      ? event.target.closest<HTMLButtonElement>('.worktree-option')
+      : null;
+  if (!option || option.disabled) return;
+  const worktree = state.worktrees.find(({ id }) => id === option.dataset['worktreeId']);
+  closeWorktreeSwitcher();
+  if (!worktree || worktree === currentWorktree()) return;
+  flushWorkbenchSessionPreference();
+  const query = new URLSearchParams({ path: worktree.root });
+  openDesktopAction(`corvane://open-worktree?${query.toString()}`);
+}
+
+export function refreshWorktreesOnWindowFocus(): void {
+  loadWorktrees().catch(() => undefined);
+}

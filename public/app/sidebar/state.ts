@@ -1,0 +1,32 @@
+import type { SidebarFavorite } from '../../../src/types/favorites.js';
+import type { TreeFocus } from '../../../src/types/workbench-session.js';
+import type { SidebarTab } from '../../sidebar-navigation.js';
+import type { TreeDirectoryStates } from '../../tree-state.js';
+import type { StartValues } from '../core/start-values.js';
+import { readTreeDirectoryStates } from './stored-directory-states.js';
+
+export interface SidebarState {
+  sidebarTab: SidebarTab;
+  sidebarFavorites: readonly SidebarFavorite[];
+  /** Which folders the user opened and closed, by worktree and view. */
+  treeDirectoryStates: TreeDirectoryStates;
+  /** Those of the current worktree and view. */
+  expandedTreeDirectories: ReadonlySet<string>;
+  collapsedTreeDirectories: ReadonlySet<string>;
+  /** The row that last had the focus. */
+  lastTreeFocus: TreeFocus | null;
+  /** The tree still has to return to where the last session left it. */
+  pendingWorkbenchTreeViewportRestore: boolean;
+}
+
+export function sidebarState({ session, desktopPreferences }: StartValues): SidebarState {
+  return {
+    sidebarTab: 'all',
+    sidebarFavorites: [],
+    treeDirectoryStates: readTreeDirectoryStates({ preferences: desktopPreferences }),
+    expandedTreeDirectories: new Set(),
+    collapsedTreeDirectories: new Set(),
+    lastTreeFocus: session?.treeFocus ?? null,
+    pendingWorkbenchTreeViewportRestore: session !== null,
+  };
+}

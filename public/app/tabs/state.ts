@@ -1,0 +1,26 @@
+import type { WorkbenchSessions } from '../../../src/types/workbench-session.js';
+import type { DocumentTab } from '../../document-tabs.js';
+import type { StartValues } from '../core/start-values.js';
+import type { TabPointerDrag } from './tab-drag.js';
+
+export interface TabsState {
+  documentTabs: readonly DocumentTab[];
+  /** Empty without tabs, like the path. */
+  activeTabId: string;
+  activeTabPath: string;
+  /** By worktree id. */
+  workbenchSessions: WorkbenchSessions;
+  workbenchSessionTimer: number | null;
+  documentTabPointerDrag: TabPointerDrag | null;
+}
+
+export function tabsState({ tabs, activeTabId, file, sessions }: StartValues): TabsState {
+  return {
+    documentTabs: tabs,
+    activeTabId,
+    activeTabPath: file,
+    workbenchSessions: sessions,
+    workbenchSessionTimer: null,
+    documentTabPointerDrag: null,
+  };
+}

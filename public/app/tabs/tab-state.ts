@@ -1,0 +1,78 @@
+import {
+  documentTabHistoryAvailability,
+  navigateDocumentTab,
+  normalizeDocumentTabs,
+  replaceDocumentTabPath,
+  resolveActiveDocumentTabId,
+  type TabNavigationResult,
+  updateActiveDocumentTabLocation,
+} from '../../document-tabs.js';
+import { hashFromLines } from '../../line-selection.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { persistWorkbenchSession } from './session.js';
+import { renderDocumentTabs, revealActiveDocumentTab } from './tab-strip.js';
+
+interface AppliedTabState {
+  readonly tabs: TabNavigationResult['tabs'];
+  readonly activeTabId: string;
+  readonly activeTabPath?: string;
+}
+
+interface ApplyOptions {
+  readonly render?: boolean;
+  readonly persist?: boolean;
+  readonly revealActive?: boolean;
+}
+
+/** The open tabs as the operations on them take them. */
+export function currentTabStrip(): Pick<TabNavigationResult, 'tabs' | 'activeTabId'> {
+  return { tabs: state.documentTabs, activeTabId: state.activeTabId };
+}
+
+/** The one way in which the page's tabs change. It loads no document. */
+export function applyDocumentTabState(
+  result: AppliedTabState,
+  { render = false, persist = false, revealActive = false }: ApplyOptions = {},
+): void {
+  const tabs = normalizeDocumentTabs(result.tabs);
+  const { activeTabId, activeTabPath: activePath } = result;
+  state.documentTabs = tabs;
+  state.activeTabId = resolveActiveDocumentTabId({ tabs, activeTabId, activePath });
+  state.activeTabPath = tabs.find(({ id }) => id === state.activeTabId)?.path ?? '';
+  updateDocumentHistoryControls();
+  if (render) renderDocumentTabs();
+  if (revealActive) revealActiveDocumentTab();
+  if (persist) persistWorkbenchSession();
+}
+
+export function updateDocumentHistoryControls(): void {
+  const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
+  elements.historyBack.disabled = !canGoBack;
+  elements.historyForward.disabled = !canGoForward;
+}
+
+/** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
+export function captureActiveDocumentLocation(): void {
+  if (!state.currentDocument || !state.activeTabId) return;
+  const location = {
+    path: state.currentDocument.path,
+    hash: hashFromLines(state.selectedLines),
+    scrollTop: Math.round(elements.documentContent.scrollTop),
+  };
+  applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
+}
+
+export function replaceOpenDocumentTabPath(fromPath: string, toPath: string): void {
+  const strip = currentTabStrip();
+  const tabs = replaceDocumentTabPath({ ...strip, fromPath, toPath });
+  applyDocumentTabState({ ...strip, tabs }, { render: true, persist: true });
+}
+
+/** At the start a document without a tab gets one. */
+export function ensureDocumentTabForCurrentFile(): void {
+  if (!state.currentFile || state.activeTabId) return;
+  const location = { path: state.currentFile };
+  const opened = navigateDocumentTab({ ...currentTabStrip(), location, behavior: 'foreground' });
+  applyDocumentTabState(opened, { render: true });
+}

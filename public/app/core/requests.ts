@@ -19,7 +19,10 @@ export type ApiAnswer<Payload> =
  * The address of a request. It names the worktree too, so that a page that outlives a switch is
  * refused by the next server on its port.
  */
-export function apiUrl(pathname: string, params: Readonly<Record<string, QueryValue>> = {}): string {
+export function apiUrl(
+  pathname: string,
+  params: Readonly<Record<string, QueryValue>> = {},
+): string {
   const query = new URLSearchParams({ repo: state.currentRepo, worktree: state.currentWorktreeId });
   for (const [key, value] of Object.entries(params)) {
     if (value !== null && value !== undefined) query.set(key, String(value));

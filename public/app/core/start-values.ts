@@ -109,5 +109,4 @@ export const startValues = readStartValues();
 export const t = createTranslator(WORKBENCH_MESSAGES, startValues.locale);
 
 /** Null where the browser knows no media queries. */
-export const systemColorSchemeQuery =
-  window.matchMedia?.('(prefers-color-scheme: dark)') ?? null;
+export const systemColorSchemeQuery = window.matchMedia?.('(prefers-color-scheme: dark)') ?? null;

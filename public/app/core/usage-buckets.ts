@@ -8,15 +8,37 @@ function bucket(value: number, ranges: readonly Range[], above: string): string 
 }
 
 export function itemCountBucket(count: number): string {
-  return bucket(count, [[1, '1'], [5, '2_5'], [20, '6_20']], '21_plus');
+  return bucket(
+    count,
+    [
+      [1, '1'],
+      [5, '2_5'],
+      [20, '6_20'],
+    ],
+    '21_plus',
+  );
 }
 
 export function frontmatterFilterCountBucket(count: number): string {
-  return bucket(count, [[1, '1'], [3, '2_3']], '4_plus');
+  return bucket(
+    count,
+    [
+      [1, '1'],
+      [3, '2_3'],
+    ],
+    '4_plus',
+  );
 }
 
 export function lineCountBucket(count: number): string {
-  return bucket(count, [[1, '1'], [5, '2_5']], '6_plus');
+  return bucket(
+    count,
+    [
+      [1, '1'],
+      [5, '2_5'],
+    ],
+    '6_plus',
+  );
 }
 
 export function durationBucket(durationMs: number): string {

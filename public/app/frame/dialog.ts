@@ -154,7 +154,8 @@ export function handleAppDialogBackdropClick(event: MouseEvent): void {
 }
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {
-  const isEntry = event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
+  const isEntry =
+    event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
   if (event.key === 'Escape') {
     event.preventDefault();
     closeAppDialog(false);

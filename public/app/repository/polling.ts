@@ -11,7 +11,9 @@ import { loadWorktrees } from './worktrees.js';
 const TREE_REFRESH_INTERVAL_MS = 5000;
 
 /** Takes over the tree, and draws it again only when it changed or the caller knows that it did. */
-export async function loadTree({ force = false }: { readonly force?: boolean } = {}): Promise<void> {
+export async function loadTree({
+  force = false,
+}: { readonly force?: boolean } = {}): Promise<void> {
   const answer = await requestJson<FileTreePayload>(apiUrl('/api/tree'));
   if (!answer.ok) throw new Error('Unable to load repository tree');
   const { tree } = answer.data;

@@ -1,4 +1,7 @@
-import type { PublicWorktree, WorktreeListPayload } from '../../../src/types/repository-payloads.js';
+import type {
+  PublicWorktree,
+  WorktreeListPayload,
+} from '../../../src/types/repository-payloads.js';
 import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';

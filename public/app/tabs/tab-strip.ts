@@ -12,7 +12,11 @@ import { showNoDocumentSelected } from '../document/display.js';
 import { activateDocumentTabAndLoad, loadDocumentLocation } from '../document/requests.js';
 import { hideUiTooltip, setShortcutTooltip } from '../frame/tooltips.js';
 import { attachTabDrag } from './tab-drag.js';
-import { applyDocumentTabState, captureActiveDocumentLocation, currentTabStrip } from './tab-state.js';
+import {
+  applyDocumentTabState,
+  captureActiveDocumentLocation,
+  currentTabStrip,
+} from './tab-state.js';
 
 const WHEEL_LINE_PX = 16;
 
@@ -82,7 +86,10 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
 export async function switchToAdjacentDocumentTab(direction: -1 | 1): Promise<void> {
   const tabs = state.documentTabs;
   if (tabs.length < 2) return;
-  const position = Math.max(0, tabs.findIndex(({ id }) => id === state.activeTabId));
+  const position = Math.max(
+    0,
+    tabs.findIndex(({ id }) => id === state.activeTabId),
+  );
   const next = tabs.at((position + direction) % tabs.length);
   if (next) await activateDocumentTabAndLoad(next.id);
 }

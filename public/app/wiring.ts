@@ -1,17 +1,33 @@
 import { elements, modeButtons } from './core/elements.js';
+import { systemColorSchemeQuery } from './core/start-values.js';
+import { handleDocumentClick, handlePreviewContentKeydown } from './document/clicks.js';
+import { handleWatchVisibilityChange } from './document/freshness.js';
+import { scheduleAnchoredSourceLineGutterSync } from './document/gutter.js';
+import { copyCurrentLineReference } from './document/line-selection.js';
+import { handleOutlineClick, handleOutlineContentNavigationIntent } from './document/outline.js';
 import { moveActiveDocumentTabHistory } from './document/requests.js';
+import { handlePreviewScroll } from './document/scroll.js';
 import { setMode } from './document/view-mode.js';
+import {
+  handleDesktopPreferencesEvent,
+  handleSystemColorSchemeChange,
+  toggleWebTheme,
+} from './frame/appearance.js';
 import {
   closeAppDialog,
   handleAppDialogBackdropClick,
   handleAppDialogKeydown,
 } from './frame/dialog.js';
+import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from './frame/layout.js';
 import {
   handleWorktreeSelection,
   positionWorktreeSwitcherMenu,
   refreshWorktreesOnWindowFocus,
   toggleWorktreeSwitcher,
 } from './repository/worktrees.js';
+import { handleSidebarTabClick, handleSidebarTabKeydown } from './sidebar/sidebar-tabs.js';
+import { rememberTreeFocus } from './sidebar/tree-focus.js';
+import { handleFileTreeKeydown } from './sidebar/tree-keyboard.js';
 import {
   flushWorkbenchSessionPreference,
   replaceCurrentDocumentUrl,
@@ -29,17 +45,37 @@ function onClick(target: HTMLElement, action: () => Promise<unknown>): void {
 /** All listeners of the page's fixed elements, installed once and kept for its life. */
 export function wireEvents(): void {
   // Toolbar and tabs
+  elements.sidebarToggle.addEventListener('click', toggleSidebar);
   onClick(elements.historyBack, () => moveActiveDocumentTabHistory(-1));
   onClick(elements.historyForward, () => moveActiveDocumentTabHistory(1));
   elements.documentTabs.addEventListener('wheel', handleDocumentTabsWheel, { passive: false });
   for (const button of modeButtons) {
     button.addEventListener('click', () => setMode(button.dataset['mode'] ?? ''));
   }
+  elements.themeToggle.addEventListener('click', toggleWebTheme);
 
   // Sidebar
+  elements.sidebarTreeTabs.addEventListener('click', handleSidebarTabClick);
+  elements.sidebarTreeTabs.addEventListener('keydown', handleSidebarTabKeydown);
+  elements.fileTree.addEventListener('keydown', handleFileTreeKeydown);
+  elements.fileTree.addEventListener('focusin', rememberTreeFocus);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);
   onClick(elements.worktreeSwitcherToggle, toggleWorktreeSwitcher);
   elements.worktreeSwitcherMenu.addEventListener('click', handleWorktreeSelection);
+
+  attachPaneResizing();
+
+  // Document
+  elements.documentContent.addEventListener('click', handleDocumentClick);
+  elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
+  elements.documentContent.addEventListener('scroll', handlePreviewScroll);
+  elements.documentOutline.addEventListener('click', handleOutlineClick);
+  elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
+  onClick(elements.copySelectionPopover, copyCurrentLineReference);
+  for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
+    const options = { capture: true, passive: true };
+    document.addEventListener(type, handleOutlineContentNavigationIntent, options);
+  }
 
   // Dialog
   elements.appDialog.addEventListener('click', handleAppDialogBackdropClick);
@@ -51,6 +87,10 @@ export function wireEvents(): void {
   // Window
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
+  window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
+  window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
+  document.addEventListener('visibilitychange', handleWatchVisibilityChange);
+  systemColorSchemeQuery?.addEventListener('change', handleSystemColorSchemeChange);
   window.addEventListener('pagehide', flushWorkbenchSessionPreference);
 }
 

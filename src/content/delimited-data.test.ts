@@ -37,3 +37,7 @@ test('an open quote and a foreign delimiter are refused', () => {
     'Delimited data supports only CSV and TSV.',
   );
 });
+
+test('a lenient reader takes an unclosed field to the end of the text', () => {
+  expect(parseDelimitedRecords('a,"b\nc', ',', { lenient: true })).toEqual([['a', 'b\nc']]);
+});

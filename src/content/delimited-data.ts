@@ -1,7 +1,11 @@
-/** Splits CSV or TSV text into records of cell texts, as written; empty records are dropped. */
+/**
+ * Splits CSV or TSV text into records of cell texts, as written; empty records are dropped. A quoted
+ * field without an end is an error, unless a reader only wants to look at what there is.
+ */
 export function parseDelimitedRecords(
   content: string | null | undefined,
   delimiter = ',',
+  { lenient = false }: { readonly lenient?: boolean } = {},
 ): string[][] {
   if (delimiter !== ',' && delimiter !== '\t') {
     throw new Error('Delimited data supports only CSV and TSV.');
@@ -48,7 +52,7 @@ export function parseDelimitedRecords(
       }
     }
   }
-  if (quoting) throw new Error('Delimited data contains an unterminated quoted field.');
+  if (quoting && !lenient) throw new Error('Delimited data contains an unterminated quoted field.');
   endCell(text.length);
   endRecord();
   return records;

@@ -7,8 +7,8 @@ import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import {
+  applyDocumentStatus,
   applyEditCapability,
-  applyRepositoryStatus,
   canEditCurrentDocument,
   isMarkdownDocument,
   renderBranchStatus,
@@ -72,7 +72,7 @@ export function applyDocumentData(
   hideNoDocumentSurface();
   state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
   updateDocumentActions(true);
-  applyRepositoryStatus(documentData);
+  applyDocumentStatus(documentData);
 
   if (!isMarkdownDocument(documentData)) selectLines([]);
   else if (resetSelectionFromHash) selectLines(selectedLinesOf(documentData, initialHash));

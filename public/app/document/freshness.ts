@@ -1,2 +1,84 @@
-export function resetStatusPolling(): void {}
-export function resetDocumentWatch(): void {}
+import type { DocumentPayload, DocumentStatus } from '../../../src/types/documents.js';
+import { apiUrl, requestJson } from '../core/requests.js';
+import { state } from '../core/state.js';
+import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../repository/edit-right.js';
+import { applyDocumentData } from './display.js';
+import {
+  currentDocumentRequest,
+  type DocumentRequest,
+  isCurrentDocumentRequest,
+} from './requests.js';
+
+const STATUS_INTERVAL_MS = 2000;
+
+const ignoreFailure = () => undefined;
+
+export function resetStatusPolling(): void {
+  if (state.statusTimer !== null) clearInterval(state.statusTimer);
+  state.statusTimer = null;
+  if (!state.currentDocument) return;
+  state.statusTimer = window.setInterval(() => {
+    checkDocumentStatus().catch(ignoreFailure);
+  }, STATUS_INTERVAL_MS);
+}
+
+/**
+ * Listens to the shown document. A hidden page gives its stream up: the browser opens six
+ * connections to a server, and the seventh page would wait for ever.
+ */
+export function resetDocumentWatch(): void {
+  state.watchStream?.close();
+  state.watchStream = null;
+  const request = currentDocumentRequest();
+  if (!request || document.hidden) return;
+  const stream = new EventSource(apiUrl('/api/watch', { file: request.path }));
+  stream.addEventListener('change', (event: MessageEvent<string>) => {
+    handleWatchedDocumentChange(event, request).catch(ignoreFailure);
+  });
+  state.watchStream = stream;
+}
+
+export function handleWatchVisibilityChange(): void {
+  resetDocumentWatch();
+  if (!document.hidden) checkDocumentStatus().catch(ignoreFailure);
+}
+
+/** Takes over what a status tells of the repository; answers whether the document's datasets moved. */
+function applyStatus(status: DocumentStatus): boolean {
+  applyDocumentStatus(status);
+  enforceCurrentRepoEditCapability();
+  return status.dependencyHash !== state.currentDocument?.dependencyHash;
+}
+
+async function handleWatchedDocumentChange(
+  event: MessageEvent<string>,
+  request: DocumentRequest,
+): Promise<void> {
+  if (!isCurrentDocumentRequest(request)) return;
+  const status: DocumentStatus = JSON.parse(event.data);
+  const hasNewDependencies = applyStatus(status);
+  if (hasNewDependencies || status.sourceHash !== state.currentDocument?.sourceHash) {
+    await refreshCurrentDocument();
+  }
+}
+
+async function checkDocumentStatus(): Promise<void> {
+  const request = currentDocumentRequest();
+  if (!request) return;
+  const url = apiUrl('/api/document-status', { file: request.path });
+  const answer = await requestJson<DocumentStatus>(url);
+  if (!answer.ok || !isCurrentDocumentRequest(request)) return;
+  const hasNewDependencies = applyStatus(answer.data);
+  const shownTime = state.currentDocument?.mtimeMs ?? 0;
+  if (hasNewDependencies || answer.data.mtimeMs > shownTime) await refreshCurrentDocument();
+}
+
+/** Shows the document as it is on disk now, where the reader left it. */
+async function refreshCurrentDocument(): Promise<void> {
+  const request = currentDocumentRequest();
+  if (!request) return;
+  const url = apiUrl('/api/document', { file: request.path, locale: state.locale });
+  const answer = await requestJson<DocumentPayload>(url);
+  if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
+  applyDocumentData(answer.data, { preserveScroll: true });
+}

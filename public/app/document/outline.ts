@@ -1,2 +1,146 @@
-export function renderDocumentOutline(): void {}
-export function hideDocumentOutline(): void {}
+import {
+  createOutlineActiveViewportState,
+  createOutlineClickViewportGuard,
+  type OutlineItem,
+  outlineItemsFromHeadings,
+} from '../../outline.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { hideUiTooltip } from '../frame/tooltips.js';
+
+/** How far below the top a heading counts as reached. */
+const REACHED_DISTANCE_PX = 96;
+
+const CONTENT_NAVIGATION_KEYS: ReadonlySet<string> = new Set([
+  'ArrowDown',
+  'ArrowUp',
+  'End',
+  'Home',
+  'PageDown',
+  'PageUp',
+  ' ',
+]);
+
+const { documentBody, documentContent, documentOutline } = elements;
+
+const clickGuard = createOutlineClickViewportGuard();
+const activeViewport = createOutlineActiveViewportState();
+
+/** Heading ids are the document's own and may equal those of the page around it. */
+function headingById(id: string): Element | null {
+  return documentContent.querySelector(`:is(h1, h2, h3, h4, h5)[id="${CSS.escape(id)}"]`);
+}
+
+function outlineEntry({ id, title, depth, sourceLine }: OutlineItem): HTMLElement {
+  const label = createElement('span', 'outline-link-label', {}, [title]);
+  const attributes = { type: 'button', 'data-outline-target': id, 'data-source-line': sourceLine };
+  return createElement('li', '', {}, [
+    createElement('button', `outline-link depth-${depth}`, attributes, [label]),
+  ]);
+}
+
+function showOutlinePane(isShown: boolean): void {
+  const { documentOutlineResizer, documentOutlineToggle } = elements;
+  for (const element of [documentOutline, documentOutlineResizer, documentOutlineToggle]) {
+    element.hidden = !isShown;
+  }
+  documentOutlineResizer.tabIndex = isShown && !state.documentOutlineCollapsed ? 0 : -1;
+  documentBody.classList.toggle('has-outline', isShown);
+}
+
+export function hideDocumentOutline(): void {
+  showOutlinePane(false);
+  documentOutline.replaceChildren();
+  state.outlineItems = [];
+  activeViewport.reset();
+}
+
+export function renderDocumentOutline(): void {
+  hideUiTooltip();
+  clickGuard.end();
+  const headings = [...documentContent.querySelectorAll('h1, h2, h3, h4, h5')].map((heading) => ({
+    id: heading.id,
+    text: heading.textContent ?? '',
+    tagName: heading.tagName,
+    sourceLine: Number(
+      heading.closest('[data-source-start]')?.getAttribute('data-source-start') ?? Number.NaN,
+    ),
+  }));
+  const items = outlineItemsFromHeadings(headings);
+  if (items.length === 0) {
+    hideDocumentOutline();
+    return;
+  }
+  state.outlineItems = items;
+  showOutlinePane(true);
+  documentOutline.replaceChildren(
+    createElement('header', 'document-outline-header', {}, [
+      createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
+    ]),
+    createElement('ul', 'outline-list', {}, items.map(outlineEntry)),
+  );
+  updateActiveOutline(activeOutlineIdFromScroll());
+}
+
+function activeOutlineIdFromScroll(): string {
+  const contentTop = documentContent.getBoundingClientRect().top;
+  const isReached = ({ id }: OutlineItem) => {
+    const heading = headingById(id);
+    return (
+      heading !== null && heading.getBoundingClientRect().top - contentTop <= REACHED_DISTANCE_PX
+    );
+  };
+  return state.outlineItems.findLast(isReached)?.id ?? '';
+}
+
+function updateActiveOutline(activeId: string, preserveViewport = false): void {
+  const documentPath = state.currentDocument?.path ?? '';
+  const action = activeViewport.transition({ documentPath, activeId, preserveViewport });
+  let active: HTMLElement | null = null;
+  for (const entry of documentOutline.querySelectorAll<HTMLElement>('.outline-link')) {
+    const isActive = activeId !== '' && entry.dataset['outlineTarget'] === activeId;
+    entry.classList.toggle('is-active', isActive);
+    if (isActive) active = entry;
+  }
+  if (action === 'top') documentOutline.scrollTo({ top: 0, left: 0 });
+  else if (action === 'center' && active) centerActiveOutlineButton(active);
+}
+
+function centerActiveOutlineButton(entry: HTMLElement): void {
+  const distance = entry.getBoundingClientRect().top - documentOutline.getBoundingClientRect().top;
+  const margin = (documentOutline.clientHeight - entry.offsetHeight) / 2;
+  documentOutline.scrollTo({
+    top: Math.max(0, documentOutline.scrollTop + distance - margin),
+    left: 0,
+  });
+}
+
+/** Follows the reader; after a click in the outline the pane itself stays still. */
+export function updateOutlineFromContentScroll(): void {
+  updateActiveOutline(activeOutlineIdFromScroll(), clickGuard.preserveForContentScroll());
+}
+
+export function handleOutlineClick(event: MouseEvent): void {
+  const entry =
+    event.target instanceof Element
+      ? event.target.closest<HTMLElement>('[data-outline-target]')
+      : null;
+  const id = entry?.dataset['outlineTarget'];
+  if (!id) return;
+  clickGuard.begin();
+  headingById(id)?.scrollIntoView({ block: 'start' });
+  updateActiveOutline(id, true);
+}
+
+/** The reader moves on in the document: the outline may follow again. */
+export function handleOutlineContentNavigationIntent(event: Event): void {
+  const isOtherKey = event instanceof KeyboardEvent && !CONTENT_NAVIGATION_KEYS.has(event.key);
+  const isInContent = event.target instanceof Node && documentContent.contains(event.target);
+  if (isInContent && !isOtherKey) clickGuard.end();
+}
+
+export function endOutlineClickGuard(): void {
+  clickGuard.end();
+}

@@ -19,7 +19,6 @@ export interface DocumentState {
   selectionAnchor: number | null;
   selectionPopoverFrame: number | null;
   anchoredSourceLineGutterFrame: number | null;
-  lastPreviewVisibleLine: number | null;
   statusTimer: number | null;
   watchStream: EventSource | null;
 }
@@ -37,7 +36,6 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectionAnchor: null,
     selectionPopoverFrame: null,
     anchoredSourceLineGutterFrame: null,
-    lastPreviewVisibleLine: null,
     statusTimer: null,
     watchStream: null,
   };

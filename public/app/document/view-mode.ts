@@ -5,6 +5,7 @@ import { state } from '../core/state.js';
 import { persistAppPreference } from '../frame/preferences.js';
 import { canEditCurrentDocument, canEditCurrentRepo } from '../repository/edit-right.js';
 import { updateLineSelectionUi } from './line-selection.js';
+import { endOutlineClickGuard } from './outline.js';
 
 export function isEditingModeName(mode: string): boolean {
   return mode === 'source' || mode === 'live';
@@ -15,6 +16,7 @@ export function setMode(
   requestedMode: string,
   { persist = true }: { readonly persist?: boolean; readonly focus?: boolean } = {},
 ): void {
+  endOutlineClickGuard();
   const wanted = modeFromStorageValue(requestedMode);
   const isRefused = isEditingModeName(wanted) && !canEditCurrentDocument();
   const mode: ViewMode = isRefused ? 'preview' : wanted;

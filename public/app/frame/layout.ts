@@ -1,1 +1,188 @@
-export function restoreLayout(): void {}
+import {
+  clampDocumentOutlineWidth,
+  clampSidebarWidth,
+  DOCUMENT_OUTLINE_DEFAULT_WIDTH,
+  DOCUMENT_OUTLINE_MAX_WIDTH,
+  DOCUMENT_OUTLINE_MIN_WIDTH,
+  documentOutlineWidthFromStorageValue,
+  sidebarCollapsedFromStorageValue,
+  sidebarWidthFromStorageValue,
+} from '../../layout.js';
+import { attachHorizontalPointerResize } from '../../pointer-resize.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
+import { closeWorktreeSwitcher } from '../repository/worktrees.js';
+import { persistAppPreference, preferenceValue, storeLocally } from './preferences.js';
+import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from './tooltips.js';
+
+const WIDTH_STEP = 24;
+const DEFAULT_SIDEBAR_WIDTH = 320;
+
+const {
+  appShell,
+  documentBody,
+  documentOutlineResizer,
+  documentOutlineToggle,
+  sidebarResizer,
+  sidebarToggle,
+  workspaceSidebar,
+} = elements;
+
+interface PersistOption {
+  readonly persist?: boolean;
+}
+
+/** A value of the layout, kept by the page and by the desktop app where there is one. */
+function persistLayout(storageKey: string, preferenceKey: string, value: number | boolean): void {
+  storeLocally(storageKey, String(value));
+  persistAppPreference(preferenceKey, value);
+}
+
+interface PaneToggle {
+  readonly toggle: HTMLElement;
+  readonly resizer: HTMLElement;
+  readonly isCollapsed: boolean;
+  readonly label: string;
+  readonly shortcut: string;
+}
+
+function updatePaneToggle({ toggle, resizer, isCollapsed, label, shortcut }: PaneToggle): void {
+  toggle.setAttribute('aria-expanded', String(!isCollapsed));
+  toggle.setAttribute('aria-label', shortcutTooltip(label, shortcut));
+  setShortcutTooltip(toggle, label, shortcut);
+  resizer.tabIndex = isCollapsed ? -1 : 0;
+  hideUiTooltip();
+}
+
+export function setSidebarCollapsed(
+  isCollapsed: boolean,
+  { persist = true }: PersistOption = {},
+): void {
+  state.sidebarCollapsed = isCollapsed;
+  const hadFocus = workspaceSidebar.contains(document.activeElement);
+  appShell.classList.toggle('is-sidebar-collapsed', isCollapsed);
+  updatePaneToggle({
+    toggle: sidebarToggle,
+    resizer: sidebarResizer,
+    isCollapsed,
+    label: t(isCollapsed ? 'action.expandSidebar' : 'action.collapseSidebar'),
+    shortcut: 'Command+B',
+  });
+  if (isCollapsed) {
+    closeWorktreeSwitcher();
+    if (hadFocus) focusActiveDocumentSurface();
+  }
+  if (persist) persistLayout('tessen-sidebar-collapsed', 'sidebarCollapsed', isCollapsed);
+}
+
+export function toggleSidebar(): void {
+  setSidebarCollapsed(!state.sidebarCollapsed);
+}
+
+export function setDocumentOutlineCollapsed(
+  isCollapsed: boolean,
+  { persist = true }: PersistOption = {},
+): void {
+  state.documentOutlineCollapsed = isCollapsed;
+  documentBody.classList.toggle('is-outline-collapsed', isCollapsed);
+  updatePaneToggle({
+    toggle: documentOutlineToggle,
+    resizer: documentOutlineResizer,
+    isCollapsed,
+    label: t(isCollapsed ? 'action.showOutline' : 'action.hideOutline'),
+    shortcut: 'Command+Shift+B',
+  });
+  if (persist) {
+    persistLayout('tessen-document-outline-collapsed', 'documentOutlineCollapsed', isCollapsed);
+  }
+}
+
+export function toggleDocumentOutline(): void {
+  setDocumentOutlineCollapsed(!state.documentOutlineCollapsed);
+}
+
+function currentWidth(element: HTMLElement, property: string, fallback: number): number {
+  return Number.parseInt(element.style.getPropertyValue(property), 10) || fallback;
+}
+
+function setSidebarWidth(requested: number, { persist = true }: PersistOption = {}): void {
+  const width = clampSidebarWidth(requested, window.innerWidth);
+  appShell.style.setProperty('--sidebar-width', `${width}px`);
+  sidebarResizer.setAttribute('aria-valuenow', String(width));
+  hideUiTooltip();
+  if (persist) persistLayout('tessen-sidebar-width', 'sidebarWidth', width);
+}
+
+export function setDocumentOutlineWidth(
+  requested: number,
+  { persist = true }: PersistOption = {},
+): void {
+  const available = documentBody.clientWidth || window.innerWidth;
+  const width = clampDocumentOutlineWidth(requested, available);
+  documentBody.style.setProperty('--document-outline-width', `${width}px`);
+  documentOutlineResizer.setAttribute('aria-valuenow', String(width));
+  documentOutlineResizer.setAttribute('aria-valuemin', String(DOCUMENT_OUTLINE_MIN_WIDTH));
+  documentOutlineResizer.setAttribute('aria-valuemax', String(DOCUMENT_OUTLINE_MAX_WIDTH));
+  hideUiTooltip();
+  if (persist) persistLayout('tessen-document-outline-width', 'documentOutlineWidth', width);
+}
+
+export function currentDocumentOutlineWidth(): number {
+  return currentWidth(documentBody, '--document-outline-width', DOCUMENT_OUTLINE_DEFAULT_WIDTH);
+}
+
+/** Arrow keys on a focused separator move it. */
+function stepWithArrowKeys(event: KeyboardEvent, step: (change: number) => void): void {
+  if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
+  event.preventDefault();
+  step(event.key === 'ArrowLeft' ? -WIDTH_STEP : WIDTH_STEP);
+}
+
+export function attachPaneResizing(): void {
+  attachHorizontalPointerResize({
+    resizer: sidebarResizer,
+    classTarget: appShell,
+    onResize: (clientX) => setSidebarWidth(clientX),
+  });
+  attachHorizontalPointerResize({
+    resizer: documentOutlineResizer,
+    classTarget: documentBody,
+    activeClass: 'is-outline-resizing',
+    onResize: (clientX) =>
+      setDocumentOutlineWidth(clientX - documentBody.getBoundingClientRect().left),
+  });
+  sidebarResizer.addEventListener('keydown', (event) =>
+    stepWithArrowKeys(event, (change) => {
+      setSidebarWidth(currentWidth(appShell, '--sidebar-width', DEFAULT_SIDEBAR_WIDTH) + change);
+    }),
+  );
+  documentOutlineResizer.addEventListener('keydown', (event) =>
+    stepWithArrowKeys(event, (change) => {
+      setDocumentOutlineWidth(currentDocumentOutlineWidth() + change);
+    }),
+  );
+}
+
+/** Puts the panes where the user left them, before anything is loaded into them. */
+export function restoreLayout(): void {
+  const stored = (preferenceKey: string, name: string) =>
+    preferenceValue(preferenceKey, `tessen-${name}`);
+  const quietly = { persist: false };
+  setSidebarWidth(sidebarWidthFromStorageValue(stored('sidebarWidth', 'sidebar-width')), quietly);
+  setSidebarCollapsed(
+    sidebarCollapsedFromStorageValue(stored('sidebarCollapsed', 'sidebar-collapsed')),
+    quietly,
+  );
+  setDocumentOutlineWidth(
+    documentOutlineWidthFromStorageValue(stored('documentOutlineWidth', 'document-outline-width')),
+    quietly,
+  );
+  setDocumentOutlineCollapsed(
+    sidebarCollapsedFromStorageValue(
+      stored('documentOutlineCollapsed', 'document-outline-collapsed'),
+    ),
+    quietly,
+  );
+}

@@ -1,6 +1,5 @@
 import type { GitStatusPayload } from '../../../src/types/git.js';
 import type { FileTreePayload } from '../../../src/types/repository-payloads.js';
-import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
@@ -42,7 +41,7 @@ export async function loadGitStatus(): Promise<void> {
     enforceCurrentRepoEditCapability();
   }
   state.gitChanges = status?.changes ?? [];
-  if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
+  if (hasTreeChanged(previousChanges, state.gitChanges)) renderTree();
 }
 
 async function refreshTreeAndGitStatus(): Promise<void> {

@@ -1,3 +1,57 @@
-export function adoptTreeDirectoryStates(_states: unknown): void {}
-export function restoreTreeDirectoryState(): void {}
-export function seedInitialTreeDirectoryExpansion(): void {}
+import {
+  normalizeTreeDirectoryStates,
+  serializeTreeDirectoryState,
+  treeAncestorDirectories,
+  treeDirectoryStateForView,
+  treeDirectoryStateScope,
+} from '../../tree-state.js';
+import { state } from '../core/state.js';
+import { persistAppPreference, storeLocally } from '../frame/preferences.js';
+import { TREE_DIRECTORY_STORAGE_KEY } from './stored-directory-states.js';
+
+/** Takes over the folder states as the desktop shell stored them. */
+export function adoptTreeDirectoryStates(states: unknown): void {
+  state.treeDirectoryStates = normalizeTreeDirectoryStates(states);
+}
+
+function currentScope(): string {
+  return treeDirectoryStateScope({ repoId: state.currentWorktreeId, view: state.sidebarTab });
+}
+
+/** Reads which folders stand open in the current worktree and view. */
+export function restoreTreeDirectoryState(): void {
+  const { expanded, collapsed } = treeDirectoryStateForView({
+    view: state.sidebarTab,
+    directoryState: state.treeDirectoryStates[currentScope()],
+  });
+  state.expandedTreeDirectories = new Set(expanded);
+  state.collapsedTreeDirectories = new Set(collapsed);
+}
+
+/** Opens the folders around the first document, but none that the user had closed. */
+export function seedInitialTreeDirectoryExpansion(): void {
+  const wanted = treeAncestorDirectories(state.currentFile).filter(
+    (folder) => !state.collapsedTreeDirectories.has(folder),
+  );
+  state.expandedTreeDirectories = new Set([...state.expandedTreeDirectories, ...wanted]);
+}
+
+export function recordTreeDirectoryToggle(directoryPath: string, open: boolean): void {
+  const expanded = new Set(state.expandedTreeDirectories);
+  const collapsed = new Set(state.collapsedTreeDirectories);
+  (open ? expanded : collapsed).add(directoryPath);
+  (open ? collapsed : expanded).delete(directoryPath);
+  state.expandedTreeDirectories = expanded;
+  state.collapsedTreeDirectories = collapsed;
+  persistTreeDirectoryState();
+}
+
+function persistTreeDirectoryState(): void {
+  const current = serializeTreeDirectoryState({
+    expandedDirectories: state.expandedTreeDirectories,
+    collapsedDirectories: state.collapsedTreeDirectories,
+  });
+  adoptTreeDirectoryStates({ ...state.treeDirectoryStates, [currentScope()]: current });
+  storeLocally(TREE_DIRECTORY_STORAGE_KEY, JSON.stringify(state.treeDirectoryStates));
+  persistAppPreference('treeDirectories', state.treeDirectoryStates);
+}

@@ -1,3 +1,83 @@
 import type { TreeFocus } from '../../../src/types/workbench-session.js';
+import { workbenchSessionForRepo } from '../../workbench-session.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { scheduleWorkbenchSessionPersist } from '../tabs/session.js';
 
-export function restoreTreePosition(_treeFocus: TreeFocus | null): void {}
+const { fileTree } = elements;
+
+/** The rows that no closed folder hides, from top to bottom. */
+export function visibleTreeItems(): HTMLElement[] {
+  return [...fileTree.querySelectorAll<HTMLElement>('[data-tree-item]')].filter(isVisibleTreeItem);
+}
+
+function isVisibleTreeItem(item: HTMLElement): boolean {
+  // A folder's own row lies inside its element and shows also while the folder is closed.
+  const closed = (item.closest('summary') ? item.parentElement : item)?.parentElement?.closest(
+    'details:not([open])',
+  );
+  return !closed;
+}
+
+export function currentTreeItem(
+  target: EventTarget | null = document.activeElement,
+): HTMLElement | null {
+  const item = target instanceof Element ? target.closest<HTMLElement>('[data-tree-item]') : null;
+  return item && fileTree.contains(item) ? item : null;
+}
+
+function focusOf(item: HTMLElement | null): TreeFocus | null {
+  if (!item) return null;
+  const itemType = item.dataset['treeItem'] === 'directory' ? 'directory' : 'file';
+  return { itemType, path: item.dataset['treePath'] ?? '' };
+}
+
+export function treeFocusSnapshot(): TreeFocus | null {
+  return focusOf(currentTreeItem());
+}
+
+export function treeItemByPath(path: string, itemType?: string): HTMLElement | null {
+  if (!path) return null;
+  return (
+    visibleTreeItems().find(
+      ({ dataset }) =>
+        dataset['treePath'] === path && (!itemType || dataset['treeItem'] === itemType),
+    ) ?? null
+  );
+}
+
+export function rememberTreeFocus(event: FocusEvent): void {
+  const focus = focusOf(currentTreeItem(event.target));
+  if (!focus) return;
+  state.lastTreeFocus = focus;
+  scheduleWorkbenchSessionPersist();
+}
+
+/** Puts the focus back after a drawing replaced the row that had it. */
+export function restoreTreeFocus(focus: TreeFocus | null): void {
+  if (!focus) return;
+  const item =
+    treeItemByPath(focus.path, focus.itemType) ??
+    treeItemByPath(state.currentFile) ??
+    visibleTreeItems()[0];
+  item?.focus({ preventScroll: true });
+}
+
+/** Lets the next drawing return to where the session left the tree. */
+export function restoreTreePosition(treeFocus: TreeFocus | null): void {
+  state.lastTreeFocus = treeFocus;
+  state.pendingWorkbenchTreeViewportRestore = true;
+}
+
+export function restoreTreePositionIfPending(): void {
+  if (!state.pendingWorkbenchTreeViewportRestore) return;
+  state.pendingWorkbenchTreeViewportRestore = false;
+  const session = workbenchSessionForRepo(state.workbenchSessions, state.currentWorktreeId);
+  if (!session) return;
+  requestAnimationFrame(() => {
+    const { treeFocus, treeScrollTop } = session;
+    const item = treeFocus ? treeItemByPath(treeFocus.path, treeFocus.itemType) : null;
+    item?.focus({ preventScroll: true });
+    if (treeScrollTop !== undefined) fileTree.scrollTop = treeScrollTop;
+  });
+}

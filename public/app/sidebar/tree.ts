@@ -1,1 +1,92 @@
-export function renderTree(): void {}
+import { filterWorkbenchFileTree } from '../../file-tree-visibility.js';
+import {
+  shouldShowSparseFavoritesGuidance,
+  sidebarEmptyStateKind,
+  sidebarTreeForView,
+} from '../../sidebar-navigation.js';
+import { shouldOpenTreeDirectory } from '../../tree-state.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { hideUiTooltip } from '../frame/tooltips.js';
+import { gitChangesByPath } from '../git/changes.js';
+import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
+import { restoreTreeFocus, restoreTreePositionIfPending, treeFocusSnapshot } from './tree-focus.js';
+import { treeList } from './tree-rows.js';
+
+const EMPTY_STATES = {
+  filtered: ['tree.emptyTitle', 'tree.emptyDetail'],
+  favorites: ['favorites.emptyTitle', 'favorites.emptyDetail'],
+  sync: ['sync.emptyTitle', 'sync.emptyDetail'],
+  all: ['tree.emptyTitle', 'tree.emptyDetail'],
+} as const;
+
+const NO_FOLDERS: ReadonlySet<string> = new Set();
+
+/** The part of the repository that the current view shows. */
+function visibleTree() {
+  const { sidebarTab: view, sidebarFavorites: favorites, gitChanges } = state;
+  const changedPaths = view === 'sync' ? gitChanges.map(({ path }) => path) : [];
+  const visible = filterWorkbenchFileTree(state.tree, {
+    mode: state.fileTreeMode,
+    currentDocument: state.currentDocument,
+    currentFile: state.currentFile,
+    searchMatchedPaths: view === 'favorites' ? favorites : [],
+    gitChangedPaths: changedPaths,
+    includePlaceholders: view === 'sync',
+  });
+  return sidebarTreeForView(visible, { view, favorites, changedPaths, gitChanges });
+}
+
+function message(className: string, titleKey: string, detailKey: string): HTMLElement {
+  return createElement('div', className, {}, [
+    createElement('strong', '', {}, [t(titleKey)]),
+    createElement('span', '', {}, [t(detailKey)]),
+  ]);
+}
+
+function isDirectoryOpen(directoryPath: string): boolean {
+  return shouldOpenTreeDirectory({
+    directoryPath,
+    searchActive: false,
+    hasBroadTreeFilter: state.sidebarTab === 'sync',
+    searchAutoExpandedDirectories: NO_FOLDERS,
+    searchExpandedDirectories: NO_FOLDERS,
+    searchCollapsedDirectories: NO_FOLDERS,
+    expandedDirectories: state.expandedTreeDirectories,
+    collapsedDirectories: state.collapsedTreeDirectories,
+  });
+}
+
+/** Draws the tree anew; focus and scroll position stay where they were. */
+export function renderTree(): void {
+  hideUiTooltip();
+  renderSidebarTabs();
+  const { fileTree } = elements;
+  const focus = treeFocusSnapshot();
+  const { sidebarTab: view, sidebarFavorites } = state;
+  const nodes = visibleTree();
+
+  if (nodes.length === 0) {
+    const [titleKey, detailKey] = EMPTY_STATES[sidebarEmptyStateKind({ view })];
+    fileTree.replaceChildren(message('sidebar-tree-empty', titleKey, detailKey));
+    if (focus) activeSidebarTabButton()?.focus({ preventScroll: true });
+  } else {
+    const drawing = { changes: gitChangesByPath(), isOpen: isDirectoryOpen };
+    const hint = message(
+      'sidebar-favorites-guidance',
+      'favorites.sparseTitle',
+      'favorites.sparseDetail',
+    );
+    hint.setAttribute('role', 'note');
+    const needsHint = shouldShowSparseFavoritesGuidance({
+      view,
+      favoriteCount: sidebarFavorites.length,
+    });
+    // In one step, so that nothing in between can read a size and lose the scroll position.
+    fileTree.replaceChildren(treeList(nodes, '', drawing), ...(needsHint ? [hint] : []));
+    restoreTreeFocus(focus);
+  }
+  restoreTreePositionIfPending();
+}

@@ -1,0 +1,79 @@
+import { type GutterButtonRect, lineFromGutterPoint } from '../../line-selection.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+
+const { documentContent } = elements;
+
+/** What a line's button stands beside, by the layout of its gutter. */
+const ANCHOR_ATTRIBUTES = new Map([
+  ['list', 'data-source-list-line'],
+  ['table', 'data-source-table-line'],
+  ['code', 'data-source-code-line'],
+]);
+
+export interface GutterButton {
+  readonly element: HTMLElement;
+  readonly start: number;
+  readonly end: number;
+}
+
+export function gutterButtons(root: ParentNode = documentContent): GutterButton[] {
+  return [...root.querySelectorAll<HTMLElement>('button[data-source-line]')].map((element) => {
+    const start = Number(element.dataset['sourceLine']);
+    return { element, start, end: Number(element.dataset['sourceEnd'] ?? start) };
+  });
+}
+
+export function gutterButtonForLine(line: number): GutterButton | null {
+  return gutterButtons().find(({ start, end }) => start <= line && line <= end) ?? null;
+}
+
+/** The line that a click in the gutter's column means, also beside the buttons. */
+export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): number | null {
+  const buttonRects = gutterButtons().map(({ element, start: line }): GutterButtonRect => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return { line, left, right, top, bottom };
+  });
+  return lineFromGutterPoint({ x: clientX, y: clientY, buttonRects });
+}
+
+interface AnchoredButton {
+  readonly element: HTMLElement;
+  readonly top: number;
+}
+
+function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
+  const layout = gutter.dataset['sourceLineLayout'] ?? '';
+  const attribute = ANCHOR_ATTRIBUTES.get(layout);
+  const block = gutter.closest('.source-block');
+  if (!attribute || !block) return [];
+  const anchors = new Map<number, Element>();
+  for (const anchor of block.querySelectorAll(`[${attribute}]`)) {
+    const line = Number(anchor.getAttribute(attribute));
+    if (!anchors.has(line)) anchors.set(line, anchor);
+  }
+  const blockTop = block.getBoundingClientRect().top;
+  return gutterButtons(gutter).flatMap(({ element, start }) => {
+    const anchor = anchors.get(start)?.getBoundingClientRect();
+    if (!anchor) return [];
+    // A line of code is higher than its number.
+    const centring = layout === 'code' ? (anchor.height - element.offsetHeight) / 2 : 0;
+    return [{ element, top: Math.max(0, anchor.top - blockTop + centring) }];
+  });
+}
+
+function syncAnchoredSourceLineGutters(): void {
+  const gutters = documentContent.querySelectorAll<HTMLElement>('[data-source-line-layout]');
+  // All measures come before the first change, or each button would cost a layout of the page.
+  const buttons = [...gutters].flatMap(anchoredButtons);
+  for (const { element, top } of buttons) {
+    element.style.setProperty('--source-line-top', `${top}px`);
+  }
+}
+
+export function scheduleAnchoredSourceLineGutterSync(): void {
+  state.anchoredSourceLineGutterFrame ??= requestAnimationFrame(() => {
+    state.anchoredSourceLineGutterFrame = null;
+    syncAnchoredSourceLineGutters();
+  });
+}

@@ -1,0 +1,50 @@
+import { createElement } from '../../core/create-element.js';
+
+type JsonValueType = 'array' | 'null' | 'object' | 'string' | 'number' | 'boolean';
+
+function jsonValueType(value: unknown): JsonValueType {
+  if (value === null) return 'null';
+  if (Array.isArray(value)) return 'array';
+  const type = typeof value;
+  return type === 'string' || type === 'number' || type === 'boolean' ? type : 'object';
+}
+
+function keyElements(key: string | null): Node[] {
+  return key === null ? [] : [createElement('span', 'json-tree-key', {}, [`${key}: `])];
+}
+
+function primitiveNode(value: unknown, type: JsonValueType, key: string | null): HTMLElement {
+  const text = createElement('span', `json-tree-value is-${type}`, {}, [
+    type === 'string' ? JSON.stringify(value) : String(value),
+  ]);
+  return createElement('div', `json-tree-node is-${type}`, {}, [
+    createElement('div', 'json-tree-row', {}, [...keyElements(key), text]),
+  ]);
+}
+
+/** A parsed JSON value as a tree that opens; only its first level stands open. */
+export function jsonTreeNode(value: unknown, key: string | null = null, depth = 0): HTMLElement {
+  const type = jsonValueType(value);
+  if (typeof value !== 'object' || value === null) return primitiveNode(value, type, key);
+
+  const entries = Object.entries(value);
+  const summary = createElement('summary', 'json-tree-summary', {}, [
+    ...keyElements(key),
+    createElement('span', 'json-tree-meta', {}, [
+      `${type === 'array' ? 'Array' : 'Object'}(${entries.length})`,
+    ]),
+  ]);
+  const children = createElement('div', 'json-tree-children');
+  const details = createElement('details', `json-tree-node is-${type}`, { open: depth === 0 }, [
+    summary,
+    children,
+  ]);
+  const fill = () => {
+    if (children.hasChildNodes()) return;
+    children.append(...entries.map(([name, entry]) => jsonTreeNode(entry, name, depth + 1)));
+  };
+  // Large files have far more values than anybody opens.
+  if (depth === 0) fill();
+  else details.addEventListener('toggle', fill);
+  return details;
+}

@@ -1,0 +1,65 @@
+import { type NdjsonRecord, parseNdjsonRecords } from '../../../ndjson.js';
+import { createElement } from '../../core/create-element.js';
+import { t } from '../../core/start-values.js';
+import { jsonTreeNode } from './json-tree.js';
+import { readonlyMessage } from './messages.js';
+
+const NDJSON_RECORD_BATCH_SIZE = 100;
+
+function recordBody(record: NdjsonRecord): HTMLElement {
+  return record.valid
+    ? jsonTreeNode(record.value)
+    : createElement('pre', 'ndjson-invalid-source', {}, [record.raw]);
+}
+
+/** A record whose content is made when it is first opened. */
+function recordElement(record: NdjsonRecord, number: number, open: boolean): HTMLElement {
+  const invalid = createElement('span', 'ndjson-record-invalid', {}, [t('ndjson.invalid')]);
+  const summary = createElement('summary', 'ndjson-record-summary', {}, [
+    createElement('span', 'ndjson-record-identity', {}, [t('ndjson.record', { record: number })]),
+    createElement('span', 'ndjson-record-line', {}, [t('ndjson.line', { line: record.line })]),
+    ...(record.valid ? [] : [invalid]),
+  ]);
+  const body = createElement('div', 'ndjson-record-body');
+  const details = createElement('details', 'ndjson-record', { open }, [summary, body]);
+  const fill = () => {
+    if (!body.hasChildNodes()) body.append(recordBody(record));
+  };
+  if (open) fill();
+  else details.addEventListener('toggle', fill);
+  return details;
+}
+
+export function ndjsonPreviewElement(text: string): HTMLElement {
+  const { records, invalidCount: invalid } = parseNdjsonRecords(text);
+  if (records.length === 0) return readonlyMessage(t('ndjson.emptyTitle'), t('ndjson.emptyDetail'));
+
+  const shownCount = createElement('span', 'ndjson-shown-count');
+  const list = createElement('div', 'ndjson-record-list');
+  const showMore = createElement('button', 'ndjson-show-more button', { type: 'button' });
+  const footer = createElement('footer', 'ndjson-footer', {}, [showMore]);
+  const addBatch = () => {
+    const from = list.childElementCount;
+    const batch = records.slice(from, from + NDJSON_RECORD_BATCH_SIZE);
+    list.append(
+      ...batch.map((record, index) => recordElement(record, from + index + 1, from + index === 0)),
+    );
+    const shown = list.childElementCount;
+    const remaining = records.length - shown;
+    shownCount.textContent = t('ndjson.showing', { shown, records: records.length });
+    footer.hidden = remaining === 0;
+    showMore.textContent = t('ndjson.showMore', {
+      count: Math.min(NDJSON_RECORD_BATCH_SIZE, remaining),
+    });
+  };
+  showMore.addEventListener('click', addBatch);
+  addBatch();
+
+  const overview = createElement('header', 'ndjson-overview', {}, [
+    createElement('span', '', {}, [
+      t('ndjson.recordsSummary', { records: records.length, invalid }),
+    ]),
+    shownCount,
+  ]);
+  return createElement('section', 'file-preview-ndjson', {}, [overview, list, footer]);
+}

@@ -1,4 +1,3 @@
-import './core/page-globals.js';
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { elements } from './core/elements.js';
@@ -10,6 +9,7 @@ import { setMode } from './document/view-mode.js';
 import { applyAppearancePreferences } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
 import { applyShortcutTooltips } from './frame/tooltips.js';
+import { hideWaitingControls } from './frame/waiting-controls.js';
 import { applyEditCapability } from './repository/edit-right.js';
 import { loadGitStatus, loadTree, resetTreePolling } from './repository/polling.js';
 import { loadRepositories } from './repository/repositories.js';
@@ -42,6 +42,7 @@ localizeDocument(document, t);
 applyEditCapability();
 applyAppearancePreferences(startValues.userPreferences);
 applyShortcutTooltips();
+hideWaitingControls();
 wireEvents();
 restoreLayout();
 try {

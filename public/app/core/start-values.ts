@@ -18,6 +18,18 @@ import { WORKBENCH_MESSAGES } from '../../workbench-locales.js';
 import { workbenchSessionForLaunch } from '../../workbench-session.js';
 import { readWorkbenchSessions } from './stored-sessions.js';
 
+// What the server writes into the page, see the page's first inline script.
+declare global {
+  interface Window {
+    readonly CORVANE_INITIAL_FILE?: string;
+    readonly CORVANE_INITIAL_REPO?: string;
+    readonly CORVANE_WORKTREE_ID?: string;
+    readonly CORVANE_CAN_EDIT?: boolean;
+    readonly CORVANE_DESKTOP_PREFERENCES?: unknown;
+    readonly CORVANE_INITIAL_LOCALE?: string;
+  }
+}
+
 export type DesktopPreferences = Readonly<Record<string, unknown>>;
 
 export interface StartValues {

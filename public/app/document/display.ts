@@ -12,7 +12,6 @@ import {
   canEditCurrentDocument,
   isMarkdownDocument,
   renderBranchStatus,
-  updateDocumentActions,
 } from '../repository/edit-right.js';
 import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/session.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
@@ -71,7 +70,6 @@ export function applyDocumentData(
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
   state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
-  updateDocumentActions(true);
   applyDocumentStatus(documentData);
 
   if (!isMarkdownDocument(documentData)) selectLines([]);
@@ -117,7 +115,6 @@ export function showNoDocumentSelected({
   applyDocumentTabState({ tabs: [], activeTabId: '' });
   setMode('preview', { persist: false, focus: false });
   showNoDocumentSurface();
-  updateDocumentActions(false);
   updateLineSelectionUi();
   renderDocumentTabs();
   resetStatusPolling();
@@ -148,7 +145,6 @@ export function showStartupError(error: unknown): void {
   hideNoDocumentSurface();
   elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));
   hideDocumentOutline();
-  updateDocumentActions(false);
   renderDocumentTabs();
   applyEditCapability();
   updateLineSelectionUi();

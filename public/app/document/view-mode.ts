@@ -3,7 +3,7 @@ import { modeFromStorageValue, writeModePreference } from '../../mode-preference
 import { elements, modeButtons, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { persistAppPreference } from '../frame/preferences.js';
-import { canEditCurrentDocument, canEditCurrentRepo } from '../repository/edit-right.js';
+import { canEditCurrentRepo } from '../repository/edit-right.js';
 import { updateLineSelectionUi } from './line-selection.js';
 import { endOutlineClickGuard } from './outline.js';
 
@@ -11,14 +11,14 @@ export function isEditingModeName(mode: string): boolean {
   return mode === 'source' || mode === 'live';
 }
 
-/** Reading is possible everywhere; the editing modes ask for a document that can be edited. */
+/** The editing modes wait for the editor: a saved choice of one is kept, and shown as Preview. */
 export function setMode(
   requestedMode: string,
   { persist = true }: { readonly persist?: boolean; readonly focus?: boolean } = {},
 ): void {
   endOutlineClickGuard();
   const wanted = modeFromStorageValue(requestedMode);
-  const isRefused = isEditingModeName(wanted) && !canEditCurrentDocument();
+  const isRefused = isEditingModeName(wanted);
   const mode: ViewMode = isRefused ? 'preview' : wanted;
   state.mode = mode;
   if (persist && !isRefused && canEditCurrentRepo()) {

@@ -70,7 +70,3 @@ export function enforceCurrentRepoEditCapability(): void {
     setMode('preview', { persist: false, focus: false });
   }
 }
-
-export function updateDocumentActions(hasDocument: boolean): void {
-  elements.floatingDocumentActions.hidden = !hasDocument;
-}

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
 import type {
+  FileTreePayload,
   PublicRepository,
   PublicWorktree,
   RepositoryListPayload,
@@ -11,6 +12,7 @@ import { canEditRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
 import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktrees.js';
 import { canEditRepository } from '../repository/repositories.js';
+import { buildFileTree } from '../repository/tree.js';
 import { localRequestRepository, type RouteTable } from './route.js';
 
 function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicRepository {
@@ -57,6 +59,16 @@ export const repositoryRoutes: RouteTable = {
       currentWorktreeId: repo.worktreeId,
       canSwitch: desktopPreferences !== null,
       worktrees: worktrees.filter(({ available }) => available).map(publicWorktree),
+    };
+    sendJson(exchange.response, 200, answer);
+  },
+
+  '/api/tree': async (exchange) => {
+    const repo = await localRequestRepository(exchange);
+    const answer: FileTreePayload = {
+      ...statePayload(repo, exchange.request),
+      frontmatterAllowedKeys: [],
+      tree: await buildFileTree(repo.root),
     };
     sendJson(exchange.response, 200, answer);
   },

@@ -1,18 +1,109 @@
+import { createDocumentPayload, documentConflict } from '../documents/create-document.js';
+import { documentPayload } from '../documents/document-payloads.js';
+import { documentStatusPayload } from '../documents/document-status.js';
+import { streamDocumentWatch } from '../documents/document-watch.js';
 import { writeImageAssetPayload } from '../documents/image-assets.js';
 import { linkTargetPayload } from '../documents/link-targets.js';
 import { externalLinkTitlePayload } from '../documents/link-titles.js';
-import { requireEditableRequest } from '../http/access-checks.js';
+import { renameDocumentPayload } from '../documents/rename-document.js';
+import { writeDocumentPayload } from '../documents/write-document.js';
+import { entryExists } from '../file-changes.js';
+import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
+import { canEditRequest, requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
+import { readJsonFields, textField } from '../http/json-request.js';
+import { resolveNewDocumentPath } from '../repository/new-document-path.js';
 import {
   documentFileFromRequest,
   previewLocaleFromRequest,
   requestRepository,
   withWriteBranch,
 } from '../request-repository.js';
-import { editableRequestRepository, requireMethod, type RouteTable } from './route.js';
+import {
+  editableRequestRepository,
+  type Exchange,
+  localRequestRepository,
+  requireMethod,
+  type RouteTable,
+} from './route.js';
+
+async function readDocument(exchange: Exchange): Promise<void> {
+  const { request, response, url, context } = exchange;
+  const repo = await localRequestRepository(exchange);
+  const file = documentFileFromRequest(url, repo);
+  const canEdit = canEditRequest(request);
+  const locale = previewLocaleFromRequest(url);
+  const { gitRunner } = context;
+  const options = { includeSource: canEdit, canEdit, locale, gitRunner };
+  sendJson(response, 200, await documentPayload(repo, file, options));
+}
+
+async function saveDocument(exchange: Exchange): Promise<void> {
+  const { request, response, url, context } = exchange;
+  const repo = await localRequestRepository(exchange);
+  const file = documentFileFromRequest(url, repo);
+  requireEditableRequest(request, repo);
+  const answer = await withWriteBranch(repo, context, (beforeWrite) =>
+    writeDocumentPayload(repo, file, request, { beforeWrite }),
+  );
+  sendJson(response, 200, answer);
+}
 
 /** What the page does with the open document. */
 export const documentRoutes: RouteTable = {
+  '/api/document': (exchange) =>
+    exchange.request.method === 'POST' ? saveDocument(exchange) : readDocument(exchange),
+
+  '/api/document-status': async (exchange) => {
+    const { request, response, url } = exchange;
+    const repo = await localRequestRepository(exchange);
+    const file = documentFileFromRequest(url, repo);
+    const canEdit = canEditRequest(request);
+    sendJson(response, 200, await documentStatusPayload(repo, file, { canEdit }));
+  },
+
+  '/api/watch': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    const repo = await localRequestRepository(exchange);
+    const file = documentFileFromRequest(url, repo);
+    await streamDocumentWatch(request, response, repo, file, context);
+  },
+
+  '/api/create-document': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    const repo = await editableRequestRepository(exchange, 'POST');
+    const { directory, name, format = 'md' } = await readJsonFields(request);
+    const locale = previewLocaleFromRequest(url);
+    const documentPath = await resolveNewDocumentPath(repo.root, {
+      directory: textField(directory),
+      name: textField(name),
+      format: textField(format),
+      locale,
+    });
+    if (await entryExists(documentPath.absolutePath)) throw documentConflict(locale);
+    const answer = await withWriteBranch(repo, context, async (beforeWrite) =>
+      createDocumentPayload(await beforeWrite(), documentPath, { locale }),
+    );
+    await cleanupManagedDirectoryPlaceholder({
+      repoRoot: repo.root,
+      createdPath: documentPath.relativePath,
+      gitRunner: context.gitRunner,
+      managedPlaceholders: context.managedPlaceholders,
+    });
+    sendJson(response, 201, answer);
+  },
+
+  '/api/rename-document': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    const repo = await editableRequestRepository(exchange, 'POST');
+    const file = documentFileFromRequest(url, repo);
+    const locale = previewLocaleFromRequest(url);
+    const answer = await withWriteBranch(repo, context, (beforeWrite) =>
+      renameDocumentPayload(repo, file, request, { beforeWrite, locale }),
+    );
+    sendJson(response, 200, answer);
+  },
+
   '/api/image-assets': async (exchange) => {
     const { request, response, url, context } = exchange;
     const repo = await editableRequestRepository(exchange, 'POST');

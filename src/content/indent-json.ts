@@ -1,0 +1,31 @@
+const TOKENS = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s[\]{},:"]+/g;
+
+/**
+ * A JSON text with one value a line, or null when it is not valid. Numbers stay as they are written:
+ * reading them would change the last digits of long ones.
+ */
+export function indentJson(text: string): string | null {
+  try {
+    JSON.parse(text);
+  } catch {
+    return null;
+  }
+  let output = '';
+  let lineBreak = '\n';
+  let previous = '';
+  for (const [token] of text.matchAll(TOKENS)) {
+    const isFirst = previous === '{' || previous === '[';
+    const isEnd = token === '}' || token === ']';
+    if (isEnd) lineBreak = lineBreak.slice(0, -2);
+    if (isEnd !== isFirst || previous === ',') output += lineBreak;
+    output += formattedToken(token);
+    if (token === '{' || token === '[') lineBreak += '  ';
+    previous = token;
+  }
+  return output;
+}
+
+function formattedToken(token: string): string {
+  if (token === ':') return ': ';
+  return token.startsWith('"') ? JSON.stringify(JSON.parse(token)) : token;
+}

@@ -1,0 +1,25 @@
+import { writeFile } from 'node:fs/promises';
+import type { Locale } from '../../../public/i18n.js';
+import type { DocumentPayload } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { HttpStatusError } from '../http-status-error.js';
+import type { NewDocumentPath } from '../repository/new-document-path.js';
+import { isExistingEntry } from '../repository/paths.js';
+import { localizedServerMessage } from '../server-messages.js';
+import { documentPayload } from './document-payloads.js';
+
+export function documentConflict(locale: Locale): HttpStatusError {
+  return new HttpStatusError(409, localizedServerMessage(locale, 'documentConflict'));
+}
+
+/** Writes a new document that holds its name as a heading. */
+export async function createDocumentPayload(
+  repo: RepositoryInfo,
+  { absolutePath, relativePath, title }: NewDocumentPath,
+  { locale = 'en' }: { readonly locale?: Locale } = {},
+): Promise<DocumentPayload> {
+  await writeFile(absolutePath, `# ${title}\n\n`, { flag: 'wx' }).catch((error: unknown) => {
+    throw isExistingEntry(error) ? documentConflict(locale) : error;
+  });
+  return documentPayload(repo, relativePath, { locale });
+}

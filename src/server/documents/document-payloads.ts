@@ -1,0 +1,78 @@
+import { githubFileUrl } from '../../../public/file-actions.js';
+import type { Locale } from '../../../public/i18n.js';
+import { sourceLinesFromMarkdown } from '../../../public/line-selection.js';
+import { extractTitle } from '../../content/markdown/document-title.js';
+import { renderMarkdown } from '../../content/markdown/renderer.js';
+import type { DocumentPayload } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import type { GitRunner } from '../git/git-command.js';
+import { documentChangeBaselinePayload } from './change-baseline.js';
+import {
+  type DocumentStatusOptions,
+  type OpenedDocument,
+  openDocument,
+} from './document-status.js';
+import { textPreviewPayload } from './text-preview.js';
+
+export interface DocumentPayloadOptions extends DocumentStatusOptions {
+  /** Add what only an editor needs. */
+  readonly includeSource?: boolean;
+  readonly locale?: Locale;
+  /** Without one the document has no text at HEAD to be compared with. */
+  readonly gitRunner?: GitRunner;
+}
+
+/** A file with all that the page needs to show it. */
+export async function documentPayload(
+  repo: RepositoryInfo,
+  file: string,
+  options: DocumentPayloadOptions = {},
+): Promise<DocumentPayload> {
+  const opened = await openDocument(repo, file, options);
+  const { relativePath, kind, extension, fileStat } = opened.document;
+  const common = {
+    ...opened.status,
+    detached: repo.detached,
+    worktreeId: repo.worktreeId,
+    extension,
+    title: relativePath.split('/').at(-1) ?? '',
+    size: fileStat.size,
+    githubUrl: githubFileUrl(repo.githubBlobRoot, relativePath) || null,
+    sourceLines: [],
+    frontmatterProfile: { enabled: false, fields: [] },
+  };
+  switch (kind) {
+    case 'markdown':
+      return { ...common, kind, ...(await markdownFields(repo, opened, options)) };
+    case 'csv':
+    case 'json':
+    case 'ndjson':
+    case 'yaml':
+    case 'text':
+    case 'code':
+      return { ...common, kind, ...(await textPreviewPayload(opened.document, fileStat, options)) };
+    case 'image':
+    case 'pdf':
+    case 'html':
+    case 'unsupported':
+    case 'symlink':
+    case 'submodule':
+      return { ...common, kind };
+  }
+}
+
+async function markdownFields(
+  repo: RepositoryInfo,
+  { document: { absolutePath, relativePath }, source, status }: OpenedDocument,
+  { includeSource = true, locale = 'en', gitRunner }: DocumentPayloadOptions,
+) {
+  const isForEditor = includeSource && status.editable;
+  // Git works while the document is rendered.
+  const baseline = isForEditor && documentChangeBaselinePayload(repo, relativePath, gitRunner);
+  return {
+    html: renderMarkdown(source, { currentFile: relativePath, currentRepo: repo.id, locale }),
+    title: extractTitle(source, relativePath),
+    sourceLines: sourceLinesFromMarkdown(source),
+    ...(baseline && { source, repoRoot: repo.root, absolutePath, ...(await baseline) }),
+  };
+}

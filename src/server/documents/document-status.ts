@@ -1,0 +1,68 @@
+import type { Stats } from 'node:fs';
+import { datasetReferencesFromMarkdown } from '../../content/mdx-lite/dataset-references.js';
+import type { DocumentStatus } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { datasetDependencyFingerprint } from '../datasets/datasets.js';
+import { sha256 } from '../hashes.js';
+import { type OpenablePath, resolveOpenablePath } from '../repository/paths.js';
+import { readDocumentText } from './document-text.js';
+
+export interface DocumentStatusOptions {
+  /** The caller may edit. */
+  readonly canEdit?: boolean;
+}
+
+/** A file as it was found on disk, and what it tells about its freshness. */
+export interface OpenedDocument {
+  readonly document: OpenablePath;
+  /** The text of a Markdown document; empty for any other file. */
+  readonly source: string;
+  readonly status: DocumentStatus;
+}
+
+/** The hash of a document that can be edited. */
+export function hashSource(source: string): string {
+  return sha256(source);
+}
+
+/** Stands for the content of a file whose text is not read. */
+export function fileFingerprint({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>): string {
+  return sha256(`${size}:${mtimeMs}`);
+}
+
+export async function openDocument(
+  repo: RepositoryInfo,
+  file: string,
+  { canEdit = true }: DocumentStatusOptions = {},
+): Promise<OpenedDocument> {
+  const document = await resolveOpenablePath(repo.root, file);
+  const { absolutePath, relativePath, kind, fileStat } = document;
+  const { text: source, isExact } =
+    kind === 'markdown' ? await readDocumentText(absolutePath) : { text: '', isExact: false };
+  const editable = document.editable && isExact;
+  const status: DocumentStatus = {
+    repo: repo.id,
+    branch: repo.branch,
+    canEdit: canEdit && editable,
+    editable,
+    kind,
+    path: relativePath,
+    mtimeMs: fileStat.mtimeMs,
+    sourceHash: editable ? hashSource(source) : fileFingerprint(fileStat),
+    dependencyHash: await datasetDependencyFingerprint({
+      repoRoot: repo.root,
+      documentPath: relativePath,
+      datasetPaths: datasetReferencesFromMarkdown(source),
+    }),
+  };
+  return { document, source, status };
+}
+
+/** Cheap enough to be asked every two seconds: nothing is rendered. */
+export async function documentStatusPayload(
+  repo: RepositoryInfo,
+  file: string,
+  options?: DocumentStatusOptions,
+): Promise<DocumentStatus> {
+  return (await openDocument(repo, file, options)).status;
+}

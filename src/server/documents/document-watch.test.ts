@@ -1,0 +1,48 @@
+import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { type IncomingMessage, request } from 'node:http';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { sha256 } from '../hashes.js';
+import { useTestServer } from '../testing/test-server.js';
+
+test('the stream tells of each change once it has settled, also of a file moved into place', async () => {
+  const server = await useTestServer();
+  const file = path.join(server.root, 'README.md');
+  const outgoing = request({ port: server.port, host: '127.0.0.1', path: '/api/watch' }).end();
+  const [response]: IncomingMessage[] = await once(outgoing, 'response');
+  if (!response) throw new Error('The stream did not begin.');
+  expect(response.headers['content-type']).toBe('text/event-stream; charset=utf-8');
+  const events = response.setEncoding('utf8')[Symbol.asyncIterator]();
+  const next = async (): Promise<string> => String((await events.next()).value);
+
+  writeFileSync(file, 'one');
+  writeFileSync(file, 'two');
+  const change = await next();
+  expect(change).toMatch(/^event: change\ndata: \{"repo":"notes","branch":"main",.*\}\n\n$/);
+  expect(change).toContain(sha256('two'));
+
+  await server.git('switch', '--quiet', '-c', 'draft');
+  for (const text of ['three', 'four']) {
+    await writeFile(`${file}.new`, text);
+    await rename(`${file}.new`, file);
+    const moved = await next();
+    expect(moved).toContain('"branch":"draft"');
+    expect(moved).toContain(sha256(text));
+  }
+
+  await rm(file);
+  expect(await next()).toMatch(/^event: error\ndata: \{"error":"ENOENT.*"\}\n\n$/);
+  await writeFile(file, 'back');
+  expect(await next()).toContain(sha256('back'));
+  outgoing.destroy();
+});
+
+test('there is no stream for a file that cannot be opened', async () => {
+  const server = await useTestServer();
+  for (const file of ['missing.md', '../outside.md']) {
+    const answer = await server.ask(`/api/watch?file=${file}`);
+    expect(answer).toMatchObject({ status: 500 });
+  }
+});

@@ -1,0 +1,48 @@
+import type { IncomingMessage } from 'node:http';
+import type { Locale } from '../../../public/i18n.js';
+import type { DocumentPayload } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { entryExists, moveExclusively } from '../file-changes.js';
+import { readJsonFields } from '../http/json-request.js';
+import { HttpStatusError } from '../http-status-error.js';
+import { resolvePreviewPath } from '../repository/paths.js';
+import type { BeforeWrite } from '../request-repository.js';
+import { localizedServerMessage } from '../server-messages.js';
+import { queueWrite } from '../write-queue.js';
+import { documentPayload } from './document-payloads.js';
+
+export interface RenameDocumentOptions {
+  readonly beforeWrite: BeforeWrite;
+  readonly locale?: Locale;
+}
+
+/** Makes a Markdown document an MDX document, which may hold components. */
+export async function renameDocumentPayload(
+  repo: RepositoryInfo,
+  file: string,
+  request: IncomingMessage,
+  { beforeWrite, locale = 'en' }: RenameDocumentOptions,
+): Promise<DocumentPayload> {
+  const { absolutePath, relativePath } = await resolvePreviewPath(repo.root, file);
+  const { extension } = await readJsonFields(request);
+  if (extension !== '.mdx') throw new HttpStatusError(400, 'Only .mdx rename is supported.');
+  if (!/\.md$/i.test(relativePath)) {
+    throw new HttpStatusError(400, 'Only .md files can be renamed to .mdx.');
+  }
+  const target = asMdx(absolutePath);
+  const conflict = () => {
+    const values = { path: asMdx(relativePath) };
+    const message = localizedServerMessage(locale, 'documentRenameConflict', values);
+    return new HttpStatusError(409, message);
+  };
+  if (await entryExists(target)) throw conflict();
+
+  const onBranch = await beforeWrite();
+  const isMoved = await queueWrite(absolutePath, () => moveExclusively(absolutePath, target));
+  if (!isMoved) throw conflict();
+  return documentPayload(onBranch, asMdx(relativePath), { locale });
+}
+
+function asMdx(markdownPath: string): string {
+  return markdownPath.replace(/\.md$/i, '.mdx');
+}

@@ -1,0 +1,138 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { sha256 } from '../hashes.js';
+import { useTestServer } from '../testing/test-server.js';
+
+test('a document comes with its page, its source and the text that was committed', async () => {
+  const server = await useTestServer({ 'docs/a.md': '# Title\n\nold\n' });
+  const source = '\uFEFF# Title\r\n\r\nnew 文\r\n';
+  await writeFile(path.join(server.root, 'docs/a.md'), source);
+  const answer = (await server.ask('/api/document?file=docs/a.md')).json();
+  expect(answer).toMatchObject({
+    repo: 'notes',
+    branch: 'main',
+    canEdit: true,
+    kind: 'markdown',
+    path: 'docs/a.md',
+    title: 'Title',
+    html: expect.stringContaining('new 文'),
+    source,
+    sourceHash: sha256(source),
+    sourceLines: [{ number: 1 }, { number: 2 }, { number: 3, text: 'new 文' }],
+    absolutePath: path.join(server.root, 'docs/a.md'),
+    changeBaselineAvailable: true,
+    changeBaselineSource: '# Title\n\nold\n',
+  });
+  const status = (await server.ask('/api/document-status?file=docs/a.md')).json();
+  expect(answer).toMatchObject(Object(status));
+
+  await writeFile(path.join(server.root, 'new.md'), 'new');
+  expect((await server.ask('/api/document?file=new.md')).json()).toMatchObject({
+    changeBaselineAvailable: true,
+    changeBaselineSource: '',
+  });
+});
+
+test('other files come as text where there is some to show', async () => {
+  const limit = 2 * 1024 * 1024;
+  const server = await useTestServer({
+    'a.json': '{"id":1}',
+    'b.json': '{"id":1,}',
+    'whole.txt': 'x'.repeat(limit),
+    'long.txt': 'x'.repeat(limit + 1),
+    'a.png': 'x',
+  });
+  const read = async (file: string) =>
+    (await server.ask(`/api/document?locale=zh-CN&file=${file}`)).json();
+  expect(await read('a.json')).toMatchObject({ kind: 'json', text: '{\n  "id": 1\n}\n' });
+  expect(await read('b.json')).toMatchObject({
+    text: '{"id":1,}',
+    parseError: 'JSON 解析失败，已按原始文本显示。',
+  });
+  expect(await read('whole.txt')).toMatchObject({ text: 'x'.repeat(limit), textTruncated: false });
+  expect(await read('long.txt')).toMatchObject({ text: '', textTruncated: true });
+  const image = await read('a.png');
+  expect(image).toMatchObject({ kind: 'image', canEdit: false, title: 'a.png', size: 1 });
+  expect(image).not.toHaveProperty('text');
+  const status = (await server.ask('/api/document-status?file=a.png')).json();
+  expect(image).toMatchObject(Object(status));
+});
+
+test('a save writes the whole text, and on a detached HEAD makes a branch for it first', async () => {
+  const server = await useTestServer();
+  await server.git('switch', '--quiet', '--detach');
+  const file = path.join(server.root, 'README.md');
+  const refused = [
+    await server.post('/api/document', { source: 7 }),
+    await server.post('/api/document?file=.git/config', { source: '' }),
+    await server.ask('/api/document', { method: 'POST', body: '{"source":""}' }),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([400, 400, 415]);
+  expect(await server.git('branch', '--show-current')).toBe('');
+
+  const source = '\uFEFF# 新\r\n';
+  const answer = await server.post('/api/document', { source });
+  expect(await readFile(file, 'utf8')).toBe(source);
+  const branch = await server.git('branch', '--show-current');
+  expect(branch).not.toBe('');
+  expect(answer.json()).toMatchObject({
+    path: 'README.md',
+    sourceHash: sha256(source),
+    branch,
+    branchCreated: true,
+  });
+  const again = await server.post('/api/document', { source });
+  expect(again.json()).toMatchObject({ branch, branchCreated: false });
+});
+
+test('of saves at the same time one wins whole', async () => {
+  const server = await useTestServer();
+  const sources = ['a', 'b', 'c', 'd'].map((letter, index) => letter.repeat(10 ** (6 - index)));
+  await Promise.all(sources.map((source) => server.post('/api/document', { source })));
+  expect(sources).toContain(await readFile(path.join(server.root, 'README.md'), 'utf8'));
+});
+
+test('a document in another encoding is shown, and never destroyed by a save', async () => {
+  const server = await useTestServer();
+  const file = path.join(server.root, 'latin.md');
+  const bytes = Buffer.from('# Caf\u00e9\n', 'latin1');
+  await writeFile(file, bytes);
+  const answer = (await server.ask('/api/document?file=latin.md')).json();
+  expect(answer).toMatchObject({ kind: 'markdown', editable: false, canEdit: false });
+  expect(answer).not.toHaveProperty('source');
+  const save = await server.post('/api/document?file=latin.md', { source: '# Caf\uFFFD\n' });
+  expect(save.status).toBe(400);
+  expect(await readFile(file)).toEqual(bytes);
+});
+
+test('a new document begins with its name, and never replaces another one', async () => {
+  const server = await useTestServer();
+  await server.post('/api/create-directory', { name: 'docs' });
+  const body = { directory: 'docs', name: 'Plan', format: 'mdx' };
+  const created = await server.post('/api/create-document', body);
+  expect(created).toMatchObject({ status: 201 });
+  expect(created.json()).toMatchObject({ path: 'docs/Plan.mdx', title: 'Plan', branch: 'main' });
+  const folder = path.join(server.root, 'docs');
+  expect(await readFile(path.join(folder, 'Plan.mdx'), 'utf8')).toBe('# Plan\n\n');
+  expect(await readdir(folder)).toEqual(['Plan.mdx']);
+
+  await server.git('switch', '--quiet', '--detach');
+  const again = await server.post('/api/create-document?locale=zh-CN', body);
+  expect(again).toMatchObject({ status: 409 });
+  expect(again.json()).toEqual({ error: '同名文档已经存在，请换一个名称。' });
+  expect(await server.git('branch', '--show-current')).toBe('');
+});
+
+test('a Markdown document becomes an MDX document under a free name only', async () => {
+  const server = await useTestServer({ 'Notes.MD': 'notes', 'a.md': 'a', 'a.mdx': 'other' });
+  const rename = async (file: string, extension: string) =>
+    (await server.post(`/api/rename-document?file=${file}`, { extension })).json();
+  expect(await rename('Notes.MD', '.mdx')).toMatchObject({ path: 'Notes.mdx', source: 'notes' });
+  expect(await rename('a.md', '.mdx')).toEqual({ error: 'Target document already exists: a.mdx' });
+  expect(await rename('a.md', 'mdx')).toEqual({ error: 'Only .mdx rename is supported.' });
+  expect(await rename('a.mdx', '.mdx')).toEqual({
+    error: 'Only .md files can be renamed to .mdx.',
+  });
+  expect(await readFile(path.join(server.root, 'a.mdx'), 'utf8')).toBe('other');
+});

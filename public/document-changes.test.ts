@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import {
+  changedOutlineTargets,
+  createDocumentChangeModel,
+  emptyDocumentChangeModel,
+  sourceRangeHasChanged,
+} from './document-changes.js';
+
+const changes = (baselineSource: string, currentSource: string) =>
+  createDocumentChangeModel({ baselineSource, currentSource });
+
+test.each([
+  ['a\r\nb\r', 'a\nb', 'unchanged 1, unchanged 2', []],
+  ['', 'a\n\nb', 'added, added, added', [1, 2, 3]],
+  ['a\nc', 'a\nb\nc', 'unchanged 1, added, unchanged 2', [2]],
+  ['a\nb\nc', 'a\nc', 'unchanged 1, unchanged 3', [2]],
+  ['a\nb\nc\nd', 'a\nx\nd', 'unchanged 1, modified 2, unchanged 4', [2, 3]],
+  ['a\nb', 'x\ny\nb', 'modified 1, added, unchanged 2', [1, 2]],
+  ['a\nb', '', '', [1]],
+])('from %j to %j the lines are %s', (baseline, current, lines, changedLines) => {
+  const model = changes(baseline, current);
+  const states = model.currentLines.map(({ kind, baselineLine }) =>
+    baselineLine === null ? kind : `${kind} ${baselineLine}`,
+  );
+  expect(states.join(', ')).toBe(lines);
+  expect(model.changedLines).toEqual(changedLines);
+  expect(model.changed).toBe(changedLines.length > 0);
+});
+
+test('a modified line tells its new and its lost characters', () => {
+  const model = changes('one\nhello 😀', 'one\nhelp 😁');
+  expect(model.textRanges).toEqual([
+    { from: 7, to: 8, line: 2, kind: 'modified' },
+    { from: 9, to: 11, line: 2, kind: 'modified' },
+  ]);
+  expect(model.inlineDeletions).toEqual([
+    { at: 7, text: 'lo', line: 2, baselineLine: 2 },
+    { at: 9, text: '😀', line: 2, baselineLine: 2 },
+  ]);
+});
+
+test('added lines are new as a whole, without their line break', () => {
+  expect(changes('a', 'a\nbcd\n\n').textRanges).toEqual([
+    { from: 2, to: 5, line: 2, kind: 'added' },
+  ]);
+});
+
+test.each([
+  ['a\nb\nc', 'a\nc', { beforeLine: 2, at: 2, lines: [{ number: 2, text: 'b' }] }],
+  [
+    'a\nb\n\n',
+    'a\n',
+    {
+      beforeLine: 2,
+      at: 2,
+      lines: [
+        { number: 2, text: 'b' },
+        { number: 3, text: '' },
+      ],
+    },
+  ],
+  ['a', '', { beforeLine: 1, at: 0, lines: [{ number: 1, text: 'a' }] }],
+])('from %j to %j whole lines are gone', (baseline, current, deletion) => {
+  const model = changes(baseline, current);
+  expect(model.lineDeletions).toEqual([deletion]);
+  expect(model.hasDeletions).toBe(true);
+});
+
+test('a stretch with too many changes pairs its lines by position', () => {
+  const numbers = (count: number, sign: string) =>
+    Array.from({ length: count }, (_, index) => `${sign}${index}`);
+  const baseline = ['same', ...numbers(300, 'a'), 'kept', ...numbers(10, 'b'), 'same'];
+  const current = ['same', 'kept', ...numbers(300, 'c'), 'same'];
+  const { currentLines, lineDeletions } = changes(baseline.join('\n'), current.join('\n'));
+  expect(currentLines[1]).toEqual({ line: 2, baselineLine: 2, kind: 'modified' });
+  expect(lineDeletions.map(({ beforeLine, lines }) => [beforeLine, lines.length])).toEqual([
+    [303, 10],
+  ]);
+});
+
+test('without a baseline nothing is changed', () => {
+  const model = createDocumentChangeModel({ currentSource: 'a', available: false });
+  expect(model).toEqual(emptyDocumentChangeModel());
+});
+
+test('a range is changed when one of its lines is', () => {
+  const model = changes('a\nb\nc\nd', 'a\nb\nx\nd');
+  expect(sourceRangeHasChanged(model, 4, 2)).toBe(true);
+  expect(sourceRangeHasChanged(model, 3)).toBe(true);
+  expect(sourceRangeHasChanged(model, 1, 2)).toBe(false);
+  expect(sourceRangeHasChanged(model, 1, 4.5)).toBe(false);
+});
+
+test('changed lines belong to the heading above them', () => {
+  const heading = { title: '', level: 2, depth: 1 };
+  const items = [
+    { ...heading, id: 'a', sourceLine: 5 },
+    { ...heading, id: 'unplaced' },
+    { ...heading, id: 'b', sourceLine: 9 },
+  ];
+  expect(changedOutlineTargets(items, [9, 20])).toEqual({
+    targetIds: ['b'],
+    beforeFirstHeading: false,
+  });
+  expect(changedOutlineTargets(items, [4, 5, 6])).toEqual({
+    targetIds: ['a'],
+    beforeFirstHeading: true,
+  });
+  expect(changedOutlineTargets([], [1]).beforeFirstHeading).toBe(true);
+});

@@ -1,0 +1,291 @@
+import type { SourceLine } from '../src/types/source-lines.js';
+import type { OutlineItem } from './outline.js';
+
+export interface ChangedLineState {
+  readonly line: number;
+  /** Null for an added line. */
+  readonly baselineLine: number | null;
+  readonly kind: 'unchanged' | 'modified' | 'added';
+}
+
+/** New text: a whole line, or characters inside a modified one. */
+export interface ChangedTextRange {
+  readonly from: number;
+  readonly to: number;
+  readonly line: number;
+  readonly kind: 'added' | 'modified';
+}
+
+/** Characters that a modified line lost. */
+export interface InlineDeletion {
+  readonly at: number;
+  readonly text: string;
+  readonly line: number;
+  readonly baselineLine: number;
+}
+
+/** Whole lines that are gone. Behind the last line, `beforeLine` is one more than there are lines. */
+export interface LineDeletion {
+  readonly beforeLine: number;
+  readonly at: number;
+  /** Numbered as in the baseline. */
+  readonly lines: readonly SourceLine[];
+}
+
+/** What of a document is unpublished. Offsets are those of the current text with LF line breaks. */
+export interface DocumentChangeModel {
+  /** Whether there was a baseline to compare with. */
+  readonly available: boolean;
+  readonly changed: boolean;
+  readonly hasDeletions: boolean;
+  /** Ascending; lines that are gone count for the one that took their place. */
+  readonly changedLines: readonly number[];
+  readonly currentLines: readonly ChangedLineState[];
+  readonly textRanges: readonly ChangedTextRange[];
+  readonly inlineDeletions: readonly InlineDeletion[];
+  readonly lineDeletions: readonly LineDeletion[];
+}
+
+export function emptyDocumentChangeModel(): DocumentChangeModel {
+  return {
+    available: false,
+    changed: false,
+    hasDeletions: false,
+    changedLines: [],
+    currentLines: [],
+    textRanges: [],
+    inlineDeletions: [],
+    lineDeletions: [],
+  };
+}
+
+type Sequence = readonly string[];
+
+/** A stretch of one sequence and what stands for it in the other; one of both may be empty. */
+interface Hunk {
+  beforeStart: number;
+  beforeEnd: number;
+  afterStart: number;
+  afterEnd: number;
+}
+
+/** A stretch with more changes counts as rewritten: the search grows with their square. */
+const MAX_MYERS_DIFF_DEPTH = 512;
+
+/**
+ * How far in the first sequence a number of changes leads, listed by how many of them are deletions.
+ * The others are insertions, so the place in the second one follows: the stretch starts at the same
+ * index in both.
+ */
+type Reach = readonly number[];
+
+/** Whether the furthest way ends with an insertion; on a tie it is a deletion. */
+function endsWithInsertion(previous: Reach, deletions: number): boolean {
+  if (deletions === 0 || deletions === previous.length) return deletions === 0;
+  return (previous[deletions - 1] ?? 0) < (previous[deletions] ?? 0);
+}
+
+/** The fewest deletions and insertions that explain a stretch; the stretch itself for too many. */
+function fewestChanges(before: Sequence, after: Sequence, stretch: Hunk): Hunk[] {
+  const { beforeStart, beforeEnd, afterEnd } = stretch;
+  let previous: Reach = [beforeStart];
+  const reaches = [previous];
+  for (let changes = 1; changes <= MAX_MYERS_DIFF_DEPTH; changes += 1) {
+    const reach: number[] = [];
+    for (let deletions = 0; deletions <= changes; deletions += 1) {
+      let x = endsWithInsertion(previous, deletions)
+        ? (previous[deletions] ?? 0)
+        : (previous[deletions - 1] ?? 0) + 1;
+      let y = x + changes - 2 * deletions;
+      while (x < beforeEnd && y < afterEnd && before[x] === after[y]) {
+        x += 1;
+        y += 1;
+      }
+      if (x >= beforeEnd && y >= afterEnd) return traceBack(reaches, deletions);
+      reach.push(x);
+    }
+    reaches.push(reach);
+    previous = reach;
+  }
+  return [stretch];
+}
+
+function traceBack(reaches: readonly Reach[], allDeletions: number): Hunk[] {
+  const hunks: Hunk[] = [];
+  let deletions = allDeletions;
+  for (const [changes, reach] of [...reaches.entries()].reverse()) {
+    const isInsertion = endsWithInsertion(reach, deletions);
+    if (!isInsertion) deletions -= 1;
+    const x = reach[deletions] ?? 0;
+    const y = x + changes - 2 * deletions;
+    const end = isInsertion ? { beforeEnd: x, afterEnd: y + 1 } : { beforeEnd: x + 1, afterEnd: y };
+    const next = hunks.at(-1);
+    if (next?.beforeStart === end.beforeEnd && next.afterStart === end.afterEnd) {
+      next.beforeStart = x;
+      next.afterStart = y;
+    } else {
+      hunks.push({ beforeStart: x, afterStart: y, ...end });
+    }
+  }
+  return hunks.reverse();
+}
+
+function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start += 1;
+  let beforeEnd = before.length;
+  let afterEnd = after.length;
+  while (beforeEnd > start && afterEnd > start && before[beforeEnd - 1] === after[afterEnd - 1]) {
+    beforeEnd -= 1;
+    afterEnd -= 1;
+  }
+  const stretch = { beforeStart: start, beforeEnd, afterStart: start, afterEnd };
+  if (beforeEnd > start && afterEnd > start) return fewestChanges(before, after, stretch);
+  return beforeEnd === afterEnd ? [] : [stretch];
+}
+
+/** Where each text starts when they are joined, and where one more would. */
+function startOffsets(texts: Sequence, gap: number): (index: number) => number {
+  const starts = new Int32Array(texts.length + 1);
+  texts.forEach((text, index) => {
+    starts[index + 1] = (starts[index] ?? 0) + text.length + gap;
+  });
+  return (index) => starts[index] ?? 0;
+}
+
+function linesOf(text: string): string[] {
+  const lines = text.split('\n');
+  if (lines.at(-1) === '') lines.pop();
+  return lines;
+}
+
+function withLineFeeds(text: string): string {
+  return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
+}
+
+interface CharacterChange {
+  readonly from: number;
+  readonly to: number;
+  /** What stood there before. */
+  readonly deleted: string;
+}
+
+/** How a line differs from its earlier text, with offsets in the new one. No character is split. */
+function characterChanges(earlier: string, later: string): CharacterChange[] {
+  const before = Array.from(earlier);
+  const after = Array.from(later);
+  const start = startOffsets(after, 0);
+  return hunksBetween(before, after).map(({ beforeStart, beforeEnd, afterStart, afterEnd }) => ({
+    from: start(afterStart),
+    to: start(afterEnd),
+    deleted: before.slice(beforeStart, beforeEnd).join(''),
+  }));
+}
+
+/** Compares a document with its baseline, line by line and within modified lines. */
+export function createDocumentChangeModel({
+  baselineSource = '',
+  currentSource = '',
+  available = true,
+}: {
+  readonly baselineSource?: string;
+  readonly currentSource?: string;
+  readonly available?: boolean;
+}): DocumentChangeModel {
+  if (!available) return emptyDocumentChangeModel();
+  const baseline = linesOf(withLineFeeds(baselineSource));
+  const text = withLineFeeds(currentSource);
+  const lines = linesOf(text);
+  const lineStart = startOffsets(lines, 1);
+
+  const changedLines = new Set<number>();
+  const currentLines: ChangedLineState[] = [];
+  const textRanges: ChangedTextRange[] = [];
+  const inlineDeletions: InlineDeletion[] = [];
+  const lineDeletions: LineDeletion[] = [];
+
+  const addUnchangedLines = (end: number, baselineEnd: number) => {
+    for (let line = currentLines.length + 1; line <= end; line += 1) {
+      currentLines.push({ line, baselineLine: line + baselineEnd - end, kind: 'unchanged' });
+    }
+  };
+
+  for (const { beforeStart, beforeEnd, afterStart, afterEnd } of hunksBetween(baseline, lines)) {
+    addUnchangedLines(afterStart, beforeStart);
+    const pairs = Math.min(beforeEnd - beforeStart, afterEnd - afterStart);
+    for (let index = afterStart; index < afterEnd; index += 1) {
+      const line = index + 1;
+      const start = lineStart(index);
+      const current = lines[index] ?? '';
+      changedLines.add(line);
+      if (index >= afterStart + pairs) {
+        currentLines.push({ line, baselineLine: null, kind: 'added' });
+        const to = start + current.length;
+        if (current !== '') textRanges.push({ from: start, to, line, kind: 'added' });
+        continue;
+      }
+      const baselineLine = beforeStart + index - afterStart + 1;
+      currentLines.push({ line, baselineLine, kind: 'modified' });
+      for (const change of characterChanges(baseline[baselineLine - 1] ?? '', current)) {
+        const [from, to] = [start + change.from, start + change.to];
+        const { deleted } = change;
+        if (from < to) textRanges.push({ from, to, line, kind: 'modified' });
+        if (deleted) inlineDeletions.push({ at: from, text: deleted, line, baselineLine });
+      }
+    }
+    const firstDeleted = beforeStart + pairs;
+    if (firstDeleted < beforeEnd) {
+      lineDeletions.push({
+        beforeLine: afterEnd + 1,
+        at: Math.min(lineStart(afterEnd), text.length),
+        lines: baseline
+          .slice(firstDeleted, beforeEnd)
+          .map((deleted, index) => ({ number: firstDeleted + index + 1, text: deleted })),
+      });
+      changedLines.add(Math.max(1, Math.min(afterEnd + 1, lines.length)));
+    }
+  }
+  addUnchangedLines(lines.length, baseline.length);
+
+  return {
+    available,
+    changed: changedLines.size > 0,
+    hasDeletions: inlineDeletions.length > 0 || lineDeletions.length > 0,
+    changedLines: [...changedLines],
+    currentLines,
+    textRanges,
+    inlineDeletions,
+    lineDeletions,
+  };
+}
+
+/** Whether a line between two others, in either order, is changed. */
+export function sourceRangeHasChanged(
+  { changedLines }: DocumentChangeModel,
+  start: number,
+  end: number = start,
+): boolean {
+  if (!Number.isInteger(start) || !Number.isInteger(end)) return false;
+  const [first, last] = [Math.min(start, end), Math.max(start, end)];
+  return changedLines.some((line) => first <= line && line <= last);
+}
+
+export interface OutlineChangeTargets {
+  /** The outline entries that own a changed line. */
+  readonly targetIds: readonly string[];
+  readonly beforeFirstHeading: boolean;
+}
+
+export function changedOutlineTargets(
+  outlineItems: readonly OutlineItem[],
+  changedLines: readonly number[],
+): OutlineChangeTargets {
+  const items = outlineItems.filter(({ sourceLine }) => sourceLine !== undefined);
+  const owners = changedLines.map((line) => {
+    const next = items.findIndex(({ sourceLine = 0 }) => sourceLine > line);
+    return (next < 0 ? items.at(-1) : items[next - 1])?.id ?? '';
+  });
+  const targetIds = [...new Set(owners)].filter(Boolean);
+  return { targetIds, beforeFirstHeading: owners.includes('') };
+}

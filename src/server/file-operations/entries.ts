@@ -86,6 +86,16 @@ export async function resolveDeletableEntry(
   return { ...entry, kind: entry.fileStat.isFile() ? 'file' : 'directory' };
 }
 
+export async function resolveRegularFile(
+  repoRoot: string,
+  filePath: string,
+  locale: string,
+): Promise<FileOperationEntry> {
+  const entry = await resolveDeletableEntry(repoRoot, filePath, locale);
+  if (entry.kind !== 'file') throw operationError('regular_file_required', locale);
+  return entry;
+}
+
 /** A folder to put something into; the empty path is the repository's root. */
 export async function resolveExistingDirectory(
   root: string,

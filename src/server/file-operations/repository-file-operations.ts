@@ -1,10 +1,16 @@
+import { lstatSync, unlinkSync } from 'node:fs';
 import { mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import type { DirectoryCreationResult } from '../../types/file-operations.js';
+import { isDeepStrictEqual } from 'node:util';
+import type { DirectoryCreationResult, PathDeletePreview } from '../../types/file-operations.js';
 import { isExternalCommandExit } from '../external-command.js';
 import { entryExists } from '../file-changes.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
+import { relativeRepositoryPath } from '../repository/paths.js';
+import { queueWrite } from '../write-queue.js';
+import { type InspectedFile, inspectDeletion } from './deletion-preview.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
+import { assertCurrentFingerprint, entryFingerprint } from './fingerprints.js';
 import { GITKEEP_FILENAME, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
 
@@ -78,4 +84,77 @@ export async function createRepositoryDirectory({
   }
   managedPlaceholders?.add(managedPlaceholderKey(root, result.markerPath));
   return result;
+}
+
+export interface PathDeleteOptions extends OperationOptions {
+  readonly targetPath: string;
+}
+
+/** What a deletion would take with it; changes nothing. */
+export async function previewRepositoryDelete({
+  repoRoot,
+  targetPath,
+  locale = 'en',
+  gitRunner = runGitCommand,
+}: PathDeleteOptions): Promise<PathDeletePreview> {
+  return (await inspectDeletion(repoRoot, targetPath, locale, gitRunner)).preview;
+}
+
+/** Deletes a file or an empty folder as it was previewed. */
+export async function deleteRepositoryPath({
+  repoRoot,
+  targetPath,
+  fingerprint = '',
+  confirmUnrecoverable = false,
+  locale = 'en',
+  gitRunner = runGitCommand,
+  managedPlaceholders,
+}: PathDeleteOptions &
+  ManagedPlaceholders & {
+    readonly fingerprint?: string;
+    /** The user gives up content that Git cannot bring back. */
+    readonly confirmUnrecoverable?: boolean;
+  }): Promise<PathDeletePreview> {
+  const { preview, entry, file } = await inspectDeletion(repoRoot, targetPath, locale, gitRunner);
+  assertCurrentFingerprint(preview.fingerprint, fingerprint, locale);
+  if (preview.requiresUnrecoverableConfirmation && !confirmUnrecoverable) {
+    throw operationError('file_delete_unrecoverable_confirmation_required', locale);
+  }
+  if (file) await deleteUnchangedFile(file, locale);
+  if (entry.kind === 'directory') await deleteEmptyFolder(entry.absolutePath, file, locale);
+  if (file) {
+    const deletedPath = relativeRepositoryPath(entry.root, file.absolutePath);
+    managedPlaceholders?.delete(managedPlaceholderKey(entry.root, deletedPath));
+  }
+  return preview;
+}
+
+/** Looking for references takes its time, and meanwhile somebody may have saved the file. */
+async function deleteUnchangedFile(
+  { absolutePath, fileStat }: InspectedFile,
+  locale: string,
+): Promise<void> {
+  await queueWrite(absolutePath, async () => {
+    // Without a pause between the two, hardly anything can come in between.
+    const current = lstatSync(absolutePath, { throwIfNoEntry: false });
+    if (!current || !isDeepStrictEqual(entryFingerprint(current), entryFingerprint(fileStat))) {
+      throw operationError('file_operation_stale', locale);
+    }
+    unlinkSync(absolutePath);
+  });
+}
+
+async function deleteEmptyFolder(
+  folder: string,
+  placeholder: InspectedFile | null,
+  locale: string,
+): Promise<void> {
+  try {
+    await rmdir(folder);
+  } catch (cause) {
+    if (placeholder) {
+      await writeFile(placeholder.absolutePath, '', { flag: 'wx' }).catch(() => undefined);
+    }
+    throw operationError('directory_not_empty', locale, { cause });
+  }
 }

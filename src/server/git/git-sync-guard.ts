@@ -1,11 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { lstat, readlink } from 'node:fs/promises';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { RepositoryChange } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { sha256 } from '../hashes.js';
+import { hashFile, sha256 } from '../hashes.js';
 import { isMissingEntry } from '../repository/paths.js';
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, literalPath, runGitCommand } from './git-command.js';
@@ -53,9 +50,7 @@ export async function hasDrifted(
 async function untrackedContentId(file: string): Promise<string> {
   try {
     if ((await lstat(file)).isSymbolicLink()) return sha256(await readlink(file));
-    const hash = createHash('sha256');
-    await pipeline(createReadStream(file), hash);
-    return hash.digest('hex');
+    return await hashFile(file);
   } catch (error) {
     if (isMissingEntry(error)) return '';
     throw error;

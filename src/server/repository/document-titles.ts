@@ -2,9 +2,9 @@ import { open, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { treeFileCanShowDocumentTitle } from '../../../public/tree-file-title.js';
 import { extractDocumentTitle } from '../../content/markdown/document-title.js';
+import { readAll } from '../read-all.js';
 import type { RepositoryFileRecord } from './file-listing.js';
 
-const TREE_TITLE_READ_CONCURRENCY = 24;
 const TREE_TITLE_FULL_READ_MAX_BYTES = 2 * 1024 * 1024;
 const TREE_TITLE_PREFIX_BYTES = 256 * 1024;
 
@@ -48,15 +48,11 @@ export async function attachDocumentTitles(
   titlesByRepository.set(repoRoot, cache);
   const candidates = records.filter(treeFileCanShowDocumentTitle);
 
-  const waiting = candidates.values();
-  const reader = async () => {
-    for (const record of waiting) {
-      const signature = [record.size, record.mtimeMs, record.ctimeMs].join(':');
-      if (cache.get(record.path)?.signature === signature) continue;
-      cache.set(record.path, { signature, title: await readTitle(repoRoot, record) });
-    }
-  };
-  await Promise.all(Array.from({ length: TREE_TITLE_READ_CONCURRENCY }, reader));
+  await readAll(candidates, async (record) => {
+    const signature = [record.size, record.mtimeMs, record.ctimeMs].join(':');
+    if (cache.get(record.path)?.signature === signature) return;
+    cache.set(record.path, { signature, title: await readTitle(repoRoot, record) });
+  });
 
   const titled = new Set(candidates.map((record) => record.path));
   for (const filePath of cache.keys()) if (!titled.has(filePath)) cache.delete(filePath);

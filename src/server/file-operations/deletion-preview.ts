@@ -1,0 +1,96 @@
+import { lstat, readdir } from 'node:fs/promises';
+import path from 'node:path';
+import type { PathDeletePreview } from '../../types/file-operations.js';
+import type { GitRunner } from '../git/git-command.js';
+import { hashFile } from '../hashes.js';
+import { type FileOperationEntry, resolveDeletableEntry } from './entries.js';
+import { entryFingerprint, operationFingerprint, referenceFingerprint } from './fingerprints.js';
+import { GITKEEP_FILENAME } from './folder-placeholders.js';
+import { fileGitRecoverability } from './git-recoverability.js';
+import { operationError } from './operation-errors.js';
+import { createReferencePlan, referenceSummary } from './reference-plan.js';
+
+export type InspectedFile = Pick<FileOperationEntry, 'absolutePath' | 'fileStat'>;
+
+/** What a deletion takes with it, as it was found. */
+export interface InspectedDeletion {
+  readonly preview: PathDeletePreview;
+  readonly entry: FileOperationEntry;
+  /** The file to delete: the entry itself, or the placeholder of a folder. */
+  readonly file: InspectedFile | null;
+}
+
+export async function inspectDeletion(
+  repoRoot: string,
+  targetPath: string,
+  locale: string,
+  gitRunner: GitRunner,
+): Promise<InspectedDeletion> {
+  const entry = await resolveDeletableEntry(repoRoot, targetPath, locale);
+  if (entry.kind === 'file') {
+    return { preview: await filePreview(entry, gitRunner), entry, file: entry };
+  }
+  const file = await folderPlaceholder(entry.absolutePath, locale);
+  return { preview: directoryPreview(entry, file !== null), entry, file };
+}
+
+async function filePreview(
+  { root, absolutePath, relativePath, fileStat }: FileOperationEntry,
+  gitRunner: GitRunner,
+): Promise<PathDeletePreview> {
+  const contentHash = await hashFile(absolutePath);
+  const { reason, tracked, rawStatus } = await fileGitRecoverability(root, relativePath, gitRunner);
+  const plan = await createReferencePlan({ repoRoot: root, targetPath: relativePath });
+  return {
+    path: relativePath,
+    kind: 'file',
+    fingerprint: operationFingerprint({
+      operation: 'delete-file',
+      path: relativePath,
+      entry: entryFingerprint(fileStat),
+      contentHash,
+      gitStatus: rawStatus,
+      tracked,
+      references: referenceFingerprint(plan),
+    }),
+    recoverableByGit: reason === 'git',
+    requiresUnrecoverableConfirmation: reason !== 'git',
+    recoverabilityReason: reason,
+    ...referenceSummary(plan),
+  };
+}
+
+/** The one thing that a folder may hold when it is deleted. */
+async function folderPlaceholder(folder: string, locale: string): Promise<InspectedFile | null> {
+  const names = await readdir(folder);
+  if (names.length === 0) return null;
+  if (names.length > 1 || names[0] !== GITKEEP_FILENAME) {
+    throw operationError('directory_not_empty', locale);
+  }
+  const absolutePath = path.join(folder, GITKEEP_FILENAME);
+  const fileStat = await lstat(absolutePath);
+  if (!fileStat.isFile() || fileStat.size > 0) {
+    throw operationError('directory_placeholder_modified', locale);
+  }
+  return { absolutePath, fileStat };
+}
+
+function directoryPreview(
+  { relativePath, fileStat }: FileOperationEntry,
+  placeholderOnly: boolean,
+): PathDeletePreview {
+  return {
+    path: relativePath,
+    kind: 'directory',
+    fingerprint: operationFingerprint({
+      operation: 'delete-directory',
+      path: relativePath,
+      entry: entryFingerprint(fileStat),
+      placeholderOnly,
+    }),
+    recoverableByGit: true,
+    requiresUnrecoverableConfirmation: false,
+    ...referenceSummary({ files: [] }),
+    placeholderOnly,
+  };
+}

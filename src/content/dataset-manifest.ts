@@ -10,7 +10,7 @@ import {
   requiredText,
   writtenValue,
 } from './datasets/manifest-values.js';
-import type { JsonObject } from './json-object.js';
+import type { JsonObject } from './json-value.js';
 
 const MANIFEST_KEYS = [
   'schemaVersion',

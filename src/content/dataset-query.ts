@@ -19,7 +19,7 @@ import { readRange } from './datasets/query-range.js';
 import { availableViews, compatibleViews, requestedView } from './datasets/query-views.js';
 import { aggregateField } from './datasets/rollups.js';
 import { type RowSelection, selectRows } from './datasets/row-selection.js';
-import { isJsonObject, type JsonObject } from './json-object.js';
+import { isJsonObject, type JsonObject } from './json-value.js';
 import type { MdxLiteRowAttributes } from './mdx-lite/render.js';
 import type { MdxLiteAttributes } from './mdx-lite/syntax.js';
 

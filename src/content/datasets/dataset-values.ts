@@ -1,4 +1,5 @@
 import type { HttpStatusError } from '../../server/http-status-error.js';
+import { scalarText } from '../json-value.js';
 import { parseNumberText } from '../number-text.js';
 import { parseDay } from './calendar.js';
 import type { DatasetField } from './manifest-fields.js';
@@ -17,13 +18,6 @@ const TRUTH_WORDS = new Map([
 
 export function isBlank(value: unknown): boolean {
   return value === undefined || value === null || (typeof value === 'string' && !value.trim());
-}
-
-/** The text of a text, number or boolean; lists and objects have none. */
-export function scalarText(value: unknown): string | undefined {
-  return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
-    ? String(value)
-    : undefined;
 }
 
 /** Reads a cell or a JSON member as its field's type; `row` counts from 1, for messages. */

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../json-object.js';
+import { isJsonObject } from '../json-value.js';
 import { parseNumberText } from '../number-text.js';
 import {
   datasetError,

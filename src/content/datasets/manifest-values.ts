@@ -1,5 +1,5 @@
 import { HttpStatusError } from '../../server/http-status-error.js';
-import { isJsonObject, type JsonObject } from '../json-object.js';
+import { isJsonObject, type JsonObject } from '../json-value.js';
 
 /** A fault in a manifest or its data, told to the reader in the place of the component. */
 export function datasetError(message: string, options?: ErrorOptions): HttpStatusError {

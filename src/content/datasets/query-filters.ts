@@ -1,7 +1,7 @@
-import { isJsonObject } from '../json-object.js';
+import { isJsonObject, scalarText } from '../json-value.js';
 import { parseNumberText } from '../number-text.js';
 import { parseDay } from './calendar.js';
-import { type DatasetValue, scalarText } from './dataset-values.js';
+import type { DatasetValue } from './dataset-values.js';
 import type { DatasetField, DatasetFieldType } from './manifest-fields.js';
 import { datasetQueryError } from './query-error.js';
 

@@ -1,6 +1,7 @@
 import type { DatasetTime } from '../dataset-manifest.js';
+import { scalarText } from '../json-value.js';
 import { parseDay, periodStart } from './calendar.js';
-import { isBlank, scalarText } from './dataset-values.js';
+import { isBlank } from './dataset-values.js';
 import { datasetQueryError } from './query-error.js';
 
 export interface QueryRange {

@@ -7,7 +7,7 @@ import type {
 } from '../../types/datasets.js';
 import { DATASET_GRANULARITIES, parseDatasetGranularity } from '../dataset-granularity.js';
 import { escapeText } from '../html-escape.js';
-import { isJsonObject } from '../json-object.js';
+import { isJsonObject } from '../json-value.js';
 import type { MdxLiteToken } from './block-rule.js';
 import { dataBlock, listAttribute } from './rows.js';
 

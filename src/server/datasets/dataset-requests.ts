@@ -1,6 +1,6 @@
 import { DATASET_GRANULARITIES } from '../../content/dataset-granularity.js';
 import { queryDataset } from '../../content/dataset-query.js';
-import { isJsonObject } from '../../content/json-object.js';
+import { isJsonObject } from '../../content/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';

@@ -8,7 +8,7 @@ import {
 } from '../../content/dataset-manifest.js';
 import { type DatasetRow, readDatasetRows } from '../../content/datasets/dataset-rows.js';
 import { datasetError, parseDatasetJson } from '../../content/datasets/manifest-values.js';
-import { isJsonObject } from '../../content/json-object.js';
+import { isJsonObject } from '../../content/json-value.js';
 import { sha256 } from '../hashes.js';
 import { type ReferencedFile, resolveDatasetReference } from './dataset-references.js';
 

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
-import { isJsonObject, type JsonObject } from '../../content/json-object.js';
+import { isJsonObject, type JsonObject } from '../../content/json-value.js';
 import { HttpStatusError } from '../http-status-error.js';
 
 function isJsonRequest(request: IncomingMessage): boolean {

@@ -1,8 +1,9 @@
-import { open, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { treeFileCanShowDocumentTitle } from '../../../public/tree-file-title.js';
 import { extractDocumentTitle } from '../../content/markdown/document-title.js';
 import { readAll } from '../read-all.js';
+import { readHead } from '../read-head.js';
 import type { RepositoryFileRecord } from './file-listing.js';
 
 const TREE_TITLE_FULL_READ_MAX_BYTES = 2 * 1024 * 1024;
@@ -19,14 +20,7 @@ const titlesByRepository = new Map<string, Map<string, CachedTitle>>();
 
 async function readTitleSource(file: string, size: number | null): Promise<string> {
   if (size === null || size <= TREE_TITLE_FULL_READ_MAX_BYTES) return readFile(file, 'utf8');
-  const handle = await open(file, 'r');
-  try {
-    const buffer = Buffer.alloc(TREE_TITLE_PREFIX_BYTES);
-    const { bytesRead } = await handle.read(buffer, 0, buffer.length, 0);
-    return buffer.toString('utf8', 0, bytesRead);
-  } finally {
-    await handle.close();
-  }
+  return (await readHead(file, TREE_TITLE_PREFIX_BYTES)).toString('utf8');
 }
 
 async function readTitle(repoRoot: string, record: RepositoryFileRecord): Promise<string> {

@@ -1,5 +1,5 @@
-import { open } from 'node:fs/promises';
 import type { FileTypeInfo, NamedFileKind } from '../../types/files.js';
+import { readHead } from '../read-head.js';
 
 const words = (text: string): ReadonlySet<string> => new Set(text.trim().split(/\s+/));
 
@@ -92,14 +92,8 @@ export async function openableFileTypeForPath(
 
 async function fileLooksLikeText(absolutePath: string, sampleBytes: number): Promise<boolean> {
   try {
-    const file = await open(absolutePath, 'r');
-    try {
-      const buffer = Buffer.alloc(Math.max(1, sampleBytes));
-      const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
-      return looksLikeText(buffer.subarray(0, bytesRead), bytesRead === buffer.length);
-    } finally {
-      await file.close();
-    }
+    const sample = await readHead(absolutePath, Math.max(1, sampleBytes));
+    return looksLikeText(sample, sample.length >= sampleBytes);
   } catch {
     return false;
   }

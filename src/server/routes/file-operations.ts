@@ -1,5 +1,5 @@
 import type { Locale } from '../../../public/i18n.js';
-import type { JsonObject } from '../../content/json-object.js';
+import type { JsonObject } from '../../content/json-value.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import {
   previewRepositoryFileRename,

@@ -1,5 +1,5 @@
 import { createTranslator, type Locale, type MessageCatalog } from '../../../public/i18n.js';
-import type { JsonObject } from '../../content/json-object.js';
+import type { JsonObject } from '../../content/json-value.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
 import { createCorvaneShareLink } from '../git/corvane-open-link.js';

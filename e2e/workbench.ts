@@ -19,8 +19,8 @@ export interface Workbench {
   /** Where the page was opened, without a document. */
   readonly origin: string;
   readonly root: string;
-  write(file: string, content: string | Uint8Array): Promise<void>;
-  git(...args: string[]): Promise<string>;
+  readonly write: (file: string, content: string | Uint8Array) => Promise<void>;
+  readonly git: (...args: string[]) => Promise<string>;
 }
 
 interface WorkbenchOptions {

@@ -19,7 +19,7 @@ import {
   setDocumentOutlineCollapsed,
   setDocumentOutlineWidth,
 } from './layout.js';
-import { setUiTooltip } from './tooltips.js';
+import { hideUiTooltip, setUiTooltip } from './tooltips.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
   const normalized = normalizeUserPreferences(preferences);
@@ -64,6 +64,8 @@ export function toggleWebTheme(): void {
   if (state.desktopPreferencesAvailable) return;
   const colorMode = writeThemePreference(nextTheme(state.theme));
   applyAppearancePreferences({ ...currentAppearance(), colorMode });
+  // It still shows what the button did before.
+  hideUiTooltip();
 }
 
 export function handleSystemColorSchemeChange(): void {

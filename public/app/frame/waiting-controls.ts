@@ -10,7 +10,7 @@ export function hideWaitingControls(): void {
     ...sidebarTabButtons.filter(({ dataset }) => dataset['sidebarTab'] === 'favorites'),
     elements.documentNew,
     elements.emptyNewDocument,
-    elements.treeFilter,
+    elements.treeControls,
     elements.floatingDocumentActions,
     elements.addSelectionAgentContext,
     elements.agentContextWidget,

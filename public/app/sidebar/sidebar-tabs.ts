@@ -1,7 +1,6 @@
 import {
   normalizeSidebarTab,
   type SidebarTab,
-  sidebarControlsForView,
   sidebarTabFromKey,
 } from '../../sidebar-navigation.js';
 import { elements, sidebarTabButtons } from '../core/elements.js';
@@ -9,7 +8,7 @@ import { state } from '../core/state.js';
 import { restoreTreeDirectoryState } from './directory-states.js';
 import { renderTree } from './tree.js';
 
-const { fileTree, treeControls, treeSearchRow } = elements;
+const { fileTree } = elements;
 
 export function activeSidebarTabButton(): HTMLButtonElement | undefined {
   return sidebarTabButtons.find(({ dataset }) => dataset['sidebarTab'] === state.sidebarTab);
@@ -25,9 +24,6 @@ export function renderSidebarTabs(): void {
   }
   fileTree.setAttribute('aria-labelledby', active?.id ?? '');
   fileTree.dataset['sidebarTab'] = state.sidebarTab;
-  const controls = sidebarControlsForView(state.sidebarTab);
-  treeControls.hidden = controls === 'none';
-  treeSearchRow.hidden = controls !== 'search-and-filter';
 }
 
 export function setSidebarTab(value: SidebarTab): void {

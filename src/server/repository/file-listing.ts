@@ -1,4 +1,5 @@
-import { lstat, readdir } from 'node:fs/promises';
+import { lstatSync, type Stats } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { TreeFileKind } from '../../types/file-tree.js';
 import { EXTERNAL_COMMAND_STATES, externalCommandState } from '../external-command.js';
@@ -25,6 +26,10 @@ export interface RepositoryFileRecord {
 }
 
 const SUBMODULE_MODE = '160000';
+const KINDS_BY_MODE: ReadonlyMap<string, 'submodule' | 'symlink'> = new Map([
+  [SUBMODULE_MODE, 'submodule'],
+  ['120000', 'symlink'],
+]);
 const PLACEHOLDER_NAME = '.gitkeep';
 
 export function fileRecord(
@@ -57,13 +62,20 @@ export async function listRepositoryFiles(repoRoot: string): Promise<RepositoryF
   }
 }
 
-/** The paths that Git lists, each with its mode; untracked ones have none. */
-async function listGitPaths(repoRoot: string): Promise<Map<string, string>> {
+interface GitPaths {
+  /** Mode by path, as the index has it; untracked files have none. */
+  readonly modes: ReadonlyMap<string, string>;
+  /** Tracked paths that are not what the index says, perhaps gone. */
+  readonly changed: ReadonlySet<string>;
+}
+
+async function listGitPaths(repoRoot: string): Promise<GitPaths> {
   const list = async (...args: string[]) =>
     (await runGitCommand(repoRoot, ['ls-files', ...args, '-z'])).stdout.split('\0').filter(Boolean);
-  const [tracked, untracked] = await Promise.all([
+  const [tracked, untracked, changed] = await Promise.all([
     list('--stage'),
     list('--others', '--exclude-standard'),
+    list('--deleted', '--modified'),
   ]);
   const modes = new Map<string, string>();
   for (const record of tracked) {
@@ -71,30 +83,41 @@ async function listGitPaths(repoRoot: string): Promise<Map<string, string>> {
     modes.set(record.slice(tab + 1), record.slice(0, record.indexOf(' ')));
   }
   for (const filePath of untracked) if (!modes.has(filePath)) modes.set(filePath, '');
-  return modes;
+  return { modes, changed: new Set(changed) };
 }
 
 async function listGitFiles(repoRoot: string): Promise<RepositoryFileRecord[]> {
-  const records = await Promise.all(
-    [...(await listGitPaths(repoRoot))].map(async ([filePath, mode]) => {
-      const status = await lstat(path.join(repoRoot, filePath)).catch((error: unknown) => {
-        if (isMissing(error)) return null;
-        throw error;
-      });
-      if (!status) return null;
-      if (mode === SUBMODULE_MODE) return fileRecord(filePath, 'submodule');
-      if (status.isSymbolicLink()) return fileRecord(filePath, 'symlink');
-      return status.isFile() ? fileRecord(filePath, null, status) : null;
-    }),
-  );
-  return records.filter((record) => record !== null);
+  const { modes, changed } = await listGitPaths(repoRoot);
+  return [...modes].flatMap(([filePath, mode]): RepositoryFileRecord[] => {
+    const isUncertain = mode === '' || changed.has(filePath);
+    if (!isUncertain && !needsTimes(filePath)) {
+      return [fileRecord(filePath, KINDS_BY_MODE.get(mode) ?? null)];
+    }
+    const status = entryStatus(path.join(repoRoot, filePath));
+    if (!status) return [];
+    if (mode === SUBMODULE_MODE) return [fileRecord(filePath, 'submodule')];
+    if (status.isSymbolicLink()) return [fileRecord(filePath, 'symlink')];
+    return status.isFile() ? [fileRecord(filePath, null, status)] : [];
+  });
 }
 
-/** A tracked file is also gone when one of its folders became a file. */
-function isMissing(error: unknown): boolean {
-  return (
-    error instanceof Error && 'code' in error && ['ENOENT', 'ENOTDIR'].includes(String(error.code))
-  );
+/**
+ * A file's own status, or null when it is gone, also because a folder on its way became a file.
+ * Thousands of these calls take milliseconds; the same calls in the background take seconds.
+ */
+function entryStatus(absolutePath: string): Stats | null {
+  try {
+    return lstatSync(absolutePath);
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? error.code : '';
+    if (code === 'ENOENT' || code === 'ENOTDIR') return null;
+    throw error;
+  }
+}
+
+/** Titles are remembered by the times of their files, and a placeholder is known by its size. */
+function needsTimes(filePath: string): boolean {
+  return isMarkdownPath(filePath) || path.posix.basename(filePath) === PLACEHOLDER_NAME;
 }
 
 async function scanFilesystemDirectory(
@@ -109,8 +132,7 @@ async function scanFilesystemDirectory(
     if (entry.isDirectory()) records.push(...(await scanFilesystemDirectory(repoRoot, entryPath)));
     else if (entry.isSymbolicLink()) records.push(fileRecord(entryPath, 'symlink'));
     else if (entry.isFile()) {
-      const needsTimes = entry.name === PLACEHOLDER_NAME || isMarkdownPath(entry.name);
-      const times = needsTimes ? await lstat(path.join(repoRoot, entryPath)) : null;
+      const times = needsTimes(entryPath) ? entryStatus(path.join(repoRoot, entryPath)) : null;
       records.push(fileRecord(entryPath, null, times));
     }
   }

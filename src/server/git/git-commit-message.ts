@@ -1,3 +1,5 @@
+import { truncateText } from './truncate-text.js';
+
 const SUBJECT_LENGTH = 72;
 
 /** The note's first line as the subject; its rest and the list of files as the body. */
@@ -10,16 +12,13 @@ export function commitMessageForContext({
 }): { readonly subject: string; readonly body: string } {
   const [first = '', ...rest] = note.split(/\r?\n/);
   const title = first.trim();
-  const isCut = title.length > SUBJECT_LENGTH;
-  // The cut can go through an emoji, which would leave half a character behind.
-  const subject = isCut ? title.slice(0, SUBJECT_LENGTH).replace(/[\uD800-\uDBFF]$/, '') : title;
   const paragraphs = [
-    isCut ? title : '',
+    title.length > SUBJECT_LENGTH ? title : '',
     rest.join('\n').trim(),
     ['Files:', ...files.map((file) => `- ${file}`)].join('\n'),
   ];
   return {
-    subject: subject || 'Sync Corvane files',
+    subject: truncateText(title, SUBJECT_LENGTH) || 'Sync Corvane files',
     body: paragraphs.filter(Boolean).join('\n\n'),
   };
 }

@@ -1,10 +1,11 @@
+import { externalCommandOutput } from '../external-command.js';
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
 import { isIndexOfCommit } from './git-index.js';
 import { undoInterruptedWrite } from './git-interrupted-write.js';
 
-export type FastForwardResult =
+export type BranchMove =
   | { readonly ok: true }
   | {
       readonly ok: false;
@@ -13,16 +14,16 @@ export type FastForwardResult =
       readonly undone: boolean;
     };
 
-interface FastForward {
+interface MoveOptions {
   readonly repoRoot: string;
   readonly commit: string;
   readonly gitRunner?: GitRunner | undefined;
   readonly commandRunner?: SnapshotCommandRunner | undefined;
 }
 
-/** A merge writes files, then index, then branch; any of them can fail. */
-async function undoFastForward(
-  { repoRoot, commit, gitRunner = runGitCommand, commandRunner }: FastForward,
+/** Git writes files, then index, then branch; any of them can fail. */
+async function undoMove(
+  { repoRoot, commit, gitRunner = runGitCommand, commandRunner }: MoveOptions,
   before: string,
 ): Promise<boolean> {
   try {
@@ -37,16 +38,28 @@ async function undoFastForward(
   }
 }
 
-/** Moves the checked-out branch and its files forward to a commit, or leaves both as they are. */
-export async function fastForward(options: FastForward): Promise<FastForwardResult> {
-  const { repoRoot, commit, gitRunner = runGitCommand } = options;
+/** Whether Git saw files of the user in its way, and so wrote nothing at all. */
+function isRefused(error: unknown): boolean {
+  return /would (?:be overwritten|be removed|lose untracked)/.test(externalCommandOutput(error));
+}
+
+/** Has Git move the checked-out branch and its files to a commit, or leaves both as they are. */
+export async function moveBranch(
+  options: MoveOptions,
+  command: readonly string[],
+): Promise<BranchMove> {
+  const { repoRoot, gitRunner = runGitCommand } = options;
   const before = await readCurrentHead({ root: repoRoot }, gitRunner);
-  // Git would replace ignored files, and write conflict marks when it brings back a stash.
-  const protection = ['--no-overwrite-ignore', '--no-autostash'];
   try {
-    await gitRunner(repoRoot, ['merge', '--ff-only', ...protection, commit]);
+    await gitRunner(repoRoot, command);
     return { ok: true };
   } catch (error) {
-    return { ok: false, error, undone: await undoFastForward(options, before) };
+    return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
   }
+}
+
+export function fastForward(options: MoveOptions): Promise<BranchMove> {
+  // Git would replace ignored files, and write conflict marks when it brings back a stash.
+  const protection = ['--no-overwrite-ignore', '--no-autostash'];
+  return moveBranch(options, ['merge', '--ff-only', ...protection, options.commit]);
 }

@@ -1,7 +1,7 @@
 import { access } from 'node:fs/promises';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { externalCommandOutput, isExternalCommandExit } from '../external-command.js';
+import { isExternalCommandExit } from '../external-command.js';
 import { isMissingEntry } from '../repository/paths.js';
 import type { GitRunner } from './git-command.js';
 import { failedAt, refusal, runStep } from './git-step.js';
@@ -15,13 +15,13 @@ export interface GitCheckContext extends MessageLanguage {
 export type PathTest = (filePath: string) => Promise<boolean>;
 
 /** The refs that Git keeps while an operation waits for the user. */
-export const IN_PROGRESS_GIT_REFS = [
+const IN_PROGRESS_GIT_REFS = new Map([
   ['MERGE_HEAD', 'merge'],
   ['CHERRY_PICK_HEAD', 'cherry-pick'],
   ['REVERT_HEAD', 'revert'],
-] as const;
+]);
 
-export const REBASE_STATE_PATHS = ['rebase-merge', 'rebase-apply'] as const;
+const REBASE_STATE_PATHS = ['rebase-merge', 'rebase-apply'];
 
 export async function gitOperationPathExists(filePath: string): Promise<boolean> {
   try {
@@ -33,18 +33,23 @@ export async function gitOperationPathExists(filePath: string): Promise<boolean>
   }
 }
 
-async function refExists(
-  context: GitCheckContext,
-  gitRunner: GitRunner,
-  ref: string,
-): Promise<boolean> {
-  try {
-    const { stdout } = await gitRunner(context.repo.root, ['rev-parse', '-q', '--verify', ref]);
-    return stdout.trim() !== '';
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw failedAt('preflight', error);
+async function hasConflicts(context: GitCheckContext, gitRunner: GitRunner): Promise<boolean> {
+  const args = ['ls-files', '--unmerged', '-z'];
+  return (await runStep(context, 'preflight', gitRunner, args)).stdout !== '';
+}
+
+async function operationsByRef(context: GitCheckContext, gitRunner: GitRunner): Promise<string[]> {
+  const ask = async (...refs: string[]) => {
+    const args = ['rev-list', '--no-walk', '--ignore-missing', ...refs];
+    return (await runStep(context, 'preflight', gitRunner, args)).stdout !== '';
+  };
+  // One question is enough as long as nothing waits.
+  if (!(await ask(...IN_PROGRESS_GIT_REFS.keys()))) return [];
+  const operations: string[] = [];
+  for (const [ref, operation] of IN_PROGRESS_GIT_REFS) {
+    if (await ask(ref)) operations.push(operation);
   }
+  return operations;
 }
 
 async function isRebasing(
@@ -52,12 +57,16 @@ async function isRebasing(
   gitRunner: GitRunner,
   pathExists: PathTest,
 ): Promise<boolean> {
-  for (const name of REBASE_STATE_PATHS) {
-    const args = ['rev-parse', '--git-path', name];
-    const folder = (await runStep(context, 'preflight', gitRunner, args)).stdout.trim();
-    if (folder !== '' && (await pathExists(path.resolve(context.repo.root, folder)))) return true;
+  const args = ['rev-parse', ...REBASE_STATE_PATHS.flatMap((name) => ['--git-path', name])];
+  const folders = (await runStep(context, 'preflight', gitRunner, args)).stdout.split(/\r?\n/);
+  try {
+    for (const folder of folders.filter(Boolean)) {
+      if (await pathExists(path.resolve(context.repo.root, folder))) return true;
+    }
+    return false;
+  } catch (error) {
+    throw failedAt('preflight', error);
   }
-  return false;
 }
 
 /** Rejects while conflicts or an unfinished operation wait for the user. */
@@ -67,15 +76,10 @@ export async function assertNoGitOperationInProgress(
   operationPathExists: PathTest = gitOperationPathExists,
 ): Promise<void> {
   const translate = gitSyncTranslator(context);
-  const args = ['ls-files', '--unmerged', '-z'];
-  const unmerged = (await runStep(context, 'preflight', gitRunner, args)).stdout;
-  if (unmerged !== '') {
+  if (await hasConflicts(context, gitRunner)) {
     throw refusal('preflight', translate('error.unresolvedConflicts'));
   }
-  const operations: string[] = [];
-  for (const [ref, operation] of IN_PROGRESS_GIT_REFS) {
-    if (await refExists(context, gitRunner, ref)) operations.push(operation);
-  }
+  const operations = await operationsByRef(context, gitRunner);
   if (await isRebasing(context, gitRunner, operationPathExists)) operations.push('rebase');
   if (operations.length > 0) {
     const message = translate('error.operationInProgress', { operations: operations.join(' / ') });
@@ -83,33 +87,25 @@ export async function assertNoGitOperationInProgress(
   }
 }
 
-function reportsUnsetValue(args: readonly string[], error: unknown): boolean {
-  const [command, option] = args;
-  if (command === 'config' && option === '--get') return isExternalCommandExit(error, 1);
-  return (
-    command === 'remote' &&
-    option === 'get-url' &&
-    isExternalCommandExit(error, 2, 128) &&
-    /no such remote/i.test(externalCommandOutput(error))
-  );
-}
-
-async function requiredGitValue(
-  { repo }: GitCheckContext,
+/** The settings that a sync cannot do without, by their keys; unset ones are missing. */
+async function readSettings(
+  context: GitCheckContext,
   gitRunner: GitRunner,
-  args: readonly string[],
-  message: string,
-): Promise<string> {
-  const missing = (cause?: unknown) =>
-    failedAt('preflight', Object.assign(new Error(message, { cause }), { stderr: message }));
-  let value: string;
+): Promise<ReadonlyMap<string, string>> {
+  const pattern = String.raw`^(user\.(name|email)|remote\.origin\.url)$`;
   try {
-    value = (await gitRunner(repo.root, args)).stdout.trim();
+    const args = ['config', '-z', '--get-regexp', pattern];
+    const entries = (await gitRunner(context.repo.root, args)).stdout.split('\0');
+    return new Map(
+      entries.map((entry) => {
+        const [key = '', ...value] = entry.split('\n');
+        return [key, value.join('\n').trim()];
+      }),
+    );
   } catch (error) {
-    throw reportsUnsetValue(args, error) ? missing(error) : failedAt('preflight', error);
+    if (isExternalCommandExit(error, 1)) return new Map();
+    throw failedAt('preflight', error);
   }
-  if (value === '') throw missing();
-  return value;
 }
 
 export interface GitIdentity {
@@ -125,11 +121,19 @@ export async function preflightGitSync(
   operationPathExists: PathTest = gitOperationPathExists,
 ): Promise<GitIdentity> {
   const translate = gitSyncTranslator(context);
-  const required = (args: readonly string[], key: string) =>
-    requiredGitValue(context, gitRunner, args, translate(key));
-  const name = await required(['config', '--get', 'user.name'], 'error.gitNameMissing');
-  const email = await required(['config', '--get', 'user.email'], 'error.gitEmailMissing');
-  const origin = await required(['remote', 'get-url', 'origin'], 'error.originMissing');
+  const settings = await readSettings(context, gitRunner);
+  const required = (key: string, messageKey: string) => {
+    const value = settings.get(key);
+    if (value) return value;
+    // Told like a command that failed, with output and message.
+    const message = translate(messageKey);
+    throw failedAt('preflight', Object.assign(new Error(message), { stderr: message }));
+  };
+  const identity = {
+    name: required('user.name', 'error.gitNameMissing'),
+    email: required('user.email', 'error.gitEmailMissing'),
+    origin: required('remote.origin.url', 'error.originMissing'),
+  };
   await assertNoGitOperationInProgress(context, gitRunner, operationPathExists);
-  return { name, email, origin };
+  return identity;
 }

@@ -1,4 +1,5 @@
 import { remoteBranchRef } from './git-branch.js';
+import { moveBranch } from './git-fast-forward.js';
 import { failedAt } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js';
@@ -8,15 +9,9 @@ type Git = (...args: readonly string[]) => Promise<string>;
 
 const IN_UTF8 = ['-c', 'i18n.logOutputEncoding=UTF-8', '-c', 'i18n.commitEncoding=UTF-8'];
 
-function replayGit(run: SyncRun, recoveryKey: string): Git {
-  return async (...args) => {
-    try {
-      return (await run.gitRunner(run.repo.root, args)).stdout.trim();
-    } catch (error) {
-      const corvaneRecovery = gitSyncTranslator(run)(recoveryKey);
-      throw failedAt('rebase remote', error, { corvaneRecovery });
-    }
-  };
+function replayFailure(run: SyncRun, error: unknown, isRestored: boolean): unknown {
+  const key = isRestored ? 'error.rebaseAbortSucceeded' : 'error.rebaseAbortFailed';
+  return failedAt('rebase remote', error, { corvaneRecovery: gitSyncTranslator(run)(key) });
 }
 
 /** The commit with its changes on top of the remote's; only objects are written. */
@@ -38,9 +33,11 @@ async function rebasedCommit(
   });
 }
 
-/** The commit that the branch's last move took it from; a repository may keep no record of it. */
-function previousCommit(git: Git, branch: string): Promise<string> {
-  return git('rev-parse', '--verify', '--quiet', `refs/heads/${branch}@{1}`).catch(() => '');
+async function moveOnto(run: SyncRun, commit: string): Promise<void> {
+  const { repo, gitRunner } = run;
+  const checkout = ['checkout', '--quiet', '--no-overwrite-ignore', '-B', repo.branch, commit];
+  const move = await moveBranch({ repoRoot: repo.root, commit, gitRunner }, checkout);
+  if (!move.ok) throw replayFailure(run, move.error, move.undone);
 }
 
 /**
@@ -52,21 +49,27 @@ export async function replayOnRemote(
   commit: string,
   parent: string,
 ): Promise<string> {
-  const { branch } = run.repo;
+  const { branch, root } = run.repo;
+  const git: Git = async (...args) => {
+    try {
+      return (await run.gitRunner(root, args)).stdout.trim();
+    } catch (error) {
+      throw replayFailure(run, error, true);
+    }
+  };
   const remoteRef = remoteBranchRef(branch);
-  const git = replayGit(run, 'error.rebaseAbortSucceeded');
   const revisions = await git('rev-parse', remoteRef, `${remoteRef}^{tree}`, `${commit}^@`);
   const [remote = '', remoteTree = '', ...parents] = revisions.split('\n');
   if (parents.join(' ') !== parent) throw headChanged(run);
   const rebased = await rebasedCommit(git, commit, remote, remoteTree);
 
   await assertHeadUnmoved(run, commit);
-  const moveBranch = ['checkout', '--quiet', '--no-overwrite-ignore', '-B', branch];
-  await git(...moveBranch, rebased);
-  const replaced = await previousCommit(git, branch);
-  if (replaced !== '' && replaced !== commit) {
-    // Someone committed in that very moment: the branch is theirs.
-    await replayGit(run, 'error.rebaseAbortFailed')(...moveBranch, replaced);
+  await moveOnto(run, rebased);
+  // Only the branch's log, if there is one, tells of a commit made in that very moment.
+  const previous = ['rev-parse', '--verify', '--quiet', `refs/heads/${branch}@{1}`] as const;
+  const replaced = await git(...previous).catch(() => commit);
+  if (replaced !== commit) {
+    await moveOnto(run, replaced);
     throw headChanged(run);
   }
   return rebased;

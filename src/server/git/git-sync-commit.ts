@@ -6,17 +6,18 @@ import { pathsWithOrigins } from './git-selection.js';
 import { normalizeGitPath } from './git-status.js';
 import { refusal, runStep } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
-import { selectsEveryChange, type SyncPreparation } from './git-sync-preparation.js';
+import type { WorktreeCapture } from './git-sync-guard.js';
+import { unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
 import { pathsFromFile, withTextFile } from './git-text-file.js';
 
-async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparation) {
+async function stageEverything(run: SyncRun, { innerRepositories }: WorktreeCapture) {
   const exclusions = innerRepositories.map((folder) => `:(exclude,literal)${folder}`);
   await runStep(run, 'add', run.gitRunner, ['add', '-A', '--', ...exclusions]);
 }
 
 /** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */
-async function stageSelected(run: SyncRun, { changes }: SyncPreparation) {
+async function stageSelected(run: SyncRun, { changes }: WorktreeCapture) {
   const selected = new Set(run.files);
   const paths = changes
     .filter((change) => selected.has(change.path) && !change.rawStatus.endsWith(' '))
@@ -64,12 +65,11 @@ async function committablePaths(run: SyncRun, files: readonly StagedFile[]): Pro
 }
 
 /** Commits the selected files, and leaves out whatever else was staged. */
-export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
-  const { changes, head } = preparation;
-  const stage = selectsEveryChange(run, changes) ? stageEverything : stageSelected;
-  await stage(run, preparation);
+export async function commitSelection(run: SyncRun, worktree: WorktreeCapture): Promise<void> {
+  const isEverything = unselectedChanges(run, worktree.changes).length === 0;
+  await (isEverything ? stageEverything : stageSelected)(run, worktree);
 
-  const selected = new Set(pathsWithOrigins(run.files, changes));
+  const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
   const staged = await stagedFiles(run);
   const ours = staged.filter((file) => selected.has(normalizeGitPath(file.path)));
   const paths = ours.length === staged.length ? null : await committablePaths(run, ours);
@@ -77,7 +77,7 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }
 
-  await assertHeadUnmoved(run, head);
+  await assertHeadUnmoved(run, worktree.head);
   const { subject, body } = commitMessageForContext(run);
   await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
     const commit = ['commit', '--quiet', '-F', messageFile];

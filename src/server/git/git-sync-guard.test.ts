@@ -29,14 +29,11 @@ test('a capture of selected files sees only those, and where they were renamed f
   const { user } = await useGitFixture({ files: { '[a].md': 'one\n', 'a.md': 'two\n' } });
   await user.git('mv', '[a].md', 'b.md');
   const guard = createGitSyncGuard({ repo: user });
-  const changes = [
-    { path: 'b.md', oldPath: '[a].md', status: 'renamed', rawStatus: 'R ' },
-  ] as const;
-  const capture = () => guard.capture({ changes, files: ['b.md'] });
+  const capture = () => guard.capture({ files: ['b.md'] });
   const baseline = await capture();
 
   await user.write('a.md', 'other');
-  expect(await capture()).toEqual(baseline);
+  expect(syncStateDriftKind(baseline, await capture())).toBe('none');
   await user.write('[a].md', 'restored');
   expect(syncStateDriftKind(baseline, await capture())).toBe('content_changed');
 });

@@ -5,27 +5,32 @@ import type { RepositoryInfo } from '../../types/repository.js';
 import { hashFile, sha256 } from '../hashes.js';
 import { isMissingEntry } from '../repository/paths.js';
 import { readCurrentHead } from './git-branch.js';
-import { type GitRunner, literalPath, runGitCommand } from './git-command.js';
+import { type GitRunner, runGitCommand } from './git-command.js';
 import { normalizeSelectedFiles, pathsWithOrigins } from './git-selection.js';
-import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
+import {
+  GIT_STATUS_ARGUMENTS,
+  innerRepositoriesFromPorcelain,
+  repositoryChangesFromPorcelain,
+} from './git-status.js';
 
 /** What a worktree held at one moment; two of them tell whether it moved in between. */
 export interface SyncGuardSnapshot {
   readonly head: string;
+  /** Covers the changes that were watched, with the content of their files. */
   readonly fingerprint: string;
+}
+
+export interface WorktreeCapture extends SyncGuardSnapshot {
+  /** Every change, also those that were not watched. */
+  readonly changes: readonly RepositoryChange[];
+  readonly innerRepositories: readonly string[];
 }
 
 export type WorktreeDrift = 'none' | 'head_changed' | 'content_changed';
 
-export interface CaptureSelection {
-  /** Names the old path of a selected rename. */
-  readonly changes?: readonly RepositoryChange[];
-  /** None means the whole worktree. */
-  readonly files?: readonly string[];
-}
-
 export interface GitSyncGuard {
-  capture(selection?: CaptureSelection): Promise<SyncGuardSnapshot>;
+  /** Watches the files given, and where they were renamed from; without any, the whole worktree. */
+  capture(selection?: { readonly files?: readonly string[] }): Promise<WorktreeCapture>;
   currentHead(): Promise<string>;
   isWorktreeClean(): Promise<boolean>;
 }
@@ -46,15 +51,32 @@ export async function hasDrifted(
   return syncStateDriftKind(baseline, await guard.capture()) !== 'none';
 }
 
-/** A file that vanished since Git listed it has no content; the next capture tells the difference. */
-async function untrackedContentId(file: string): Promise<string> {
+/** Tells a file's content and mode; a link is what it names, and a file that is gone is nothing. */
+async function contentId(file: string): Promise<string> {
   try {
-    if ((await lstat(file)).isSymbolicLink()) return sha256(await readlink(file));
-    return await hashFile(file);
+    const status = await lstat(file);
+    if (status.isSymbolicLink()) return sha256(await readlink(file));
+    if (!status.isFile()) return '';
+    return `${status.mode} ${await hashFile(file)}`;
   } catch (error) {
     if (isMissingEntry(error)) return '';
     throw error;
   }
+}
+
+/** Few enough files at once to stay below the system's limit of open ones. */
+const FILES_AT_ONCE = 32;
+
+async function fingerprintOf(root: string, changes: readonly RepositoryChange[]): Promise<string> {
+  const entries: string[] = [];
+  for (let start = 0; start < changes.length; start += FILES_AT_ONCE) {
+    const batch = changes.slice(start, start + FILES_AT_ONCE);
+    const ids = await Promise.all(batch.map((change) => contentId(path.join(root, change.path))));
+    batch.forEach(({ rawStatus, path: file, oldPath = '' }, index) => {
+      entries.push(rawStatus, file, oldPath, ids[index] ?? '');
+    });
+  }
+  return sha256(entries.join('\0'));
 }
 
 export function createGitSyncGuard({
@@ -64,36 +86,28 @@ export function createGitSyncGuard({
   readonly repo: Pick<RepositoryInfo, 'root'>;
   readonly gitRunner?: GitRunner | undefined;
 }): GitSyncGuard {
-  const git = async (...args: string[]) => (await gitRunner(repo.root, args)).stdout;
+  const readStatus = async () => (await gitRunner(repo.root, GIT_STATUS_ARGUMENTS)).stdout;
   const currentHead = () => readCurrentHead(repo, gitRunner);
 
   return {
     currentHead,
 
-    async capture({ changes = [], files = [] } = {}) {
-      const paths = pathsWithOrigins(normalizeSelectedFiles(files), changes).map(literalPath);
-      const head = await currentHead();
-      const status = await git(...GIT_STATUS_ARGUMENTS, '--', ...paths);
-      const difference = await git(
-        'diff',
-        '--binary',
-        '--no-ext-diff',
-        '--no-textconv',
-        'HEAD',
-        '--',
-        ...paths,
-      );
-      const untracked: string[] = [];
-      for (const change of repositoryChangesFromPorcelain(status)) {
-        if (change.status !== 'untracked') continue;
-        const id = await untrackedContentId(path.join(repo.root, change.path));
-        untracked.push(change.path, id);
-      }
-      return { head, fingerprint: sha256([status, difference, ...untracked].join('\0')) };
+    async capture({ files = [] } = {}) {
+      const [head, status] = await Promise.all([currentHead(), readStatus()]);
+      const changes = repositoryChangesFromPorcelain(status);
+      const paths = new Set(pathsWithOrigins(normalizeSelectedFiles(files), changes));
+      const watched =
+        paths.size === 0 ? changes : changes.filter(({ path: file }) => paths.has(file));
+      return {
+        head,
+        fingerprint: await fingerprintOf(repo.root, watched),
+        changes,
+        innerRepositories: innerRepositoriesFromPorcelain(status),
+      };
     },
 
     async isWorktreeClean() {
-      return repositoryChangesFromPorcelain(await git(...GIT_STATUS_ARGUMENTS)).length === 0;
+      return repositoryChangesFromPorcelain(await readStatus()).length === 0;
     },
   };
 }

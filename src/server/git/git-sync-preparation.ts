@@ -2,28 +2,24 @@ import type { RepositoryChange } from '../../types/git.js';
 import type { CommitCounts } from './git-branch.js';
 import { compareWithFetchedRemote } from './git-publication.js';
 import { pathsWithOrigins } from './git-selection.js';
-import {
-  GIT_STATUS_ARGUMENTS,
-  innerRepositoriesFromPorcelain,
-  repositoryChangesFromPorcelain,
-} from './git-status.js';
-import { refusal, runStep } from './git-step.js';
-import { syncStateDriftKind, type WorktreeDrift } from './git-sync-guard.js';
+import { failedAt, refusal, stepOf } from './git-step.js';
+import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
-  readonly changes: readonly RepositoryChange[];
-  readonly innerRepositories: readonly string[];
-  readonly head: string;
+  readonly worktree: WorktreeCapture;
   /** Null while the origin has no such branch. */
   readonly remote: CommitCounts | null;
 }
 
-export function selectsEveryChange(run: SyncRun, changes: readonly RepositoryChange[]): boolean {
+export function unselectedChanges(
+  run: SyncRun,
+  changes: readonly RepositoryChange[],
+): readonly RepositoryChange[] {
   const selected = new Set(run.files);
-  return changes.every(({ path }) => selected.has(path));
+  return changes.filter(({ path }) => !selected.has(path));
 }
 
 function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange[]): void {
@@ -40,7 +36,8 @@ function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange
   }
 }
 
-function assertMergeable(
+/** A commit can be put on top of the remote's only alone, and with nothing left beside it. */
+function assertReplayable(
   run: SyncRun,
   changes: readonly RepositoryChange[],
   remote: CommitCounts | null,
@@ -48,9 +45,8 @@ function assertMergeable(
   if (!remote || remote.behind === 0) return;
   const translate = gitSyncTranslator(run);
   if (remote.ahead > 0) throw refusal('compare remote', translate('error.divergedSync'));
-  if (selectsEveryChange(run, changes)) return;
-  const selected = new Set(run.files);
-  const unselected = changes.filter(({ path }) => !selected.has(path));
+  const unselected = unselectedChanges(run, changes);
+  if (unselected.length === 0) return;
   const lines = [
     translate('error.remoteChangedWithUnselected'),
     translate('error.selectAllChanges'),
@@ -59,29 +55,26 @@ function assertMergeable(
   throw refusal('validate', lines.join('\n'));
 }
 
-async function prepareOnce(
-  run: SyncRun,
-): Promise<{ readonly drift: WorktreeDrift; readonly preparation: SyncPreparation }> {
-  const status = (await runStep(run, 'status', run.gitRunner, GIT_STATUS_ARGUMENTS)).stdout;
-  const changes = repositoryChangesFromPorcelain(status);
-  if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
-  assertSelectionChanged(run, changes);
-
-  // Thousands of paths would not fit on a command line; without any, Git looks at everything.
-  const watched = selectsEveryChange(run, changes) ? {} : { changes, files: run.files };
-  const baseline = await run.guard.capture(watched);
-  const remote = await compareWithFetchedRemote(run, run.gitRunner);
-  assertMergeable(run, changes, remote);
-  const drift = syncStateDriftKind(baseline, await run.guard.capture(watched));
-  const innerRepositories = innerRepositoriesFromPorcelain(status);
-  return { drift, preparation: { changes, innerRepositories, head: baseline.head, remote } };
+async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
+  try {
+    return await run.guard.capture({ files: run.allChanges ? [] : run.files });
+  } catch (error) {
+    throw stepOf(error) === '' ? failedAt('status', error) : error;
+  }
 }
 
 /** Looks again, once, when the worktree moved while the remote was asked. */
 export async function prepareSync(run: SyncRun): Promise<SyncPreparation> {
   for (;;) {
-    const { drift, preparation } = await prepareOnce(run);
-    if (drift === 'none') return preparation;
+    const worktree = await captureSelection(run);
+    const { changes } = worktree;
+    if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
+    assertSelectionChanged(run, changes);
+    const remote = await compareWithFetchedRemote(run, run.gitRunner);
+    assertReplayable(run, changes, remote);
+
+    const drift = syncStateDriftKind(worktree, await captureSelection(run));
+    if (drift === 'none') return { worktree, remote };
     run.driftKind = drift;
     if (run.retryCount > 0) {
       const translate = gitSyncTranslator(run);

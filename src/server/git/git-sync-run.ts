@@ -1,6 +1,5 @@
 import type { Locale } from '../../../public/i18n.js';
 import type { GitSyncDrift } from '../../types/git.js';
-import { currentWorktreeBranch } from '../repository/git-worktrees.js';
 import type { GitRunner } from './git-command.js';
 import { refusal } from './git-step.js';
 import type { GitSyncGuard } from './git-sync-guard.js';
@@ -22,10 +21,9 @@ export interface SyncRun {
 
 /** Stops when someone committed or switched the branch since the sync saw this head. */
 export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
-  const { repo, gitRunner, guard } = run;
-  const branch = await currentWorktreeBranch(repo.root, { gitRunner });
-  if (branch === repo.branch && (await guard.currentHead()) === head) return;
-  throw headChanged(run);
+  const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];
+  const [commit, ref] = (await run.gitRunner(run.repo.root, args)).stdout.trim().split(/\s+/);
+  if (commit !== head || ref !== `refs/heads/${run.repo.branch}`) throw headChanged(run);
 }
 
 export function headChanged(run: SyncRun): unknown {

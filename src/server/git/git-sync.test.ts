@@ -215,16 +215,13 @@ describe('while others work on', () => {
     expect(await changedFiles(user)).toBe('A\ta.md');
   });
 
-  test.each(['diff', 'push'])('a branch switched before "%s" is not published', async (command) => {
+  test.each(['diff', 'commit'])('a branch switched after "%s" is not published', async (name) => {
     const { user } = await useGitFixture();
     await user.write('a.md', 'a');
-    const isLast = command === 'push' ? 'status' : '--cached';
-    let statuses = 0;
+    const published = await user.git('rev-parse', 'HEAD');
     const gitRunner: GitRunner = async (cwd, args) => {
       const result = await runGitCommand(cwd, args);
-      if (args.includes(isLast) && (command === 'diff' || (statuses += 1) === 4)) {
-        await user.git('switch', '--quiet', '--create', 'other');
-      }
+      if (args[0] === name) await user.git('switch', '--quiet', '--create', 'other');
       return result;
     };
     expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
@@ -232,9 +229,8 @@ describe('while others work on', () => {
       step: 'head changed',
       driftKind: 'head_changed',
     });
-    expect(await user.git('ls-remote', 'origin', 'main')).toContain(
-      await user.git('rev-parse', 'origin/main'),
-    );
+    expect(await user.git('ls-remote', 'origin')).not.toContain('other');
+    expect(await user.git('ls-remote', 'origin', 'main')).toContain(published);
   });
 
   test.each([

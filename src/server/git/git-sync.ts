@@ -27,24 +27,24 @@ export interface SyncOptions extends MessageLanguage {
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
   const { repo, gitRunner, guard } = run;
   await preflightGitSync(run, gitRunner, pathExists);
-  const preparation = await prepareSync(run);
-  await commitSelection(run, preparation);
+  const { worktree, remote } = await prepareSync(run);
+  await commitSelection(run, worktree);
 
-  const isBehind = (preparation.remote?.behind ?? 0) > 0;
-  const commit = await guard.currentHead();
-  const remainingChanges = !(await guard.isWorktreeClean());
+  const isBehind = remote !== null && remote.behind > 0;
+  const [commit, isClean] = await Promise.all([guard.currentHead(), guard.isWorktreeClean()]);
+  const remainingChanges = !isClean;
   if (remainingChanges) {
     run.driftKind = 'post_commit_changed';
     if (isBehind) {
       throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
     }
   }
-  const publishedHead = isBehind ? await replayOnRemote(run, commit, preparation.head) : commit;
+  const publishedHead = isBehind ? await replayOnRemote(run, commit, worktree.head) : commit;
 
   await assertHeadUnmoved(run, publishedHead);
   await pushCommit(run, publishedHead, gitRunner);
   await verifyRemotePublication(run, publishedHead, gitRunner);
-  if (!preparation.remote) await setUpstream(run, gitRunner);
+  if (!remote) await setUpstream(run, gitRunner);
   const { files, retryCount, driftKind } = run;
   return {
     ok: true,

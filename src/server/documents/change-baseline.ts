@@ -2,10 +2,7 @@ import type { DocumentSource } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import type { GitRunner } from '../git/git-command.js';
 
-export type ChangeBaseline = Pick<
-  DocumentSource,
-  'changeBaselineAvailable' | 'changeBaselineSource'
->;
+type ChangeBaseline = Pick<DocumentSource, 'changeBaselineAvailable' | 'changeBaselineSource'>;
 
 /** The text at HEAD, with which the page marks what is not published yet. */
 export async function documentChangeBaselinePayload(

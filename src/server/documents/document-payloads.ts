@@ -14,7 +14,7 @@ import {
 } from './document-status.js';
 import { textPreviewPayload } from './text-preview.js';
 
-export interface DocumentPayloadOptions extends DocumentStatusOptions {
+interface DocumentPayloadOptions extends DocumentStatusOptions {
   /** Add what only an editor needs. */
   readonly includeSource?: boolean;
   readonly locale?: Locale;

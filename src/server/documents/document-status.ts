@@ -26,7 +26,7 @@ export function hashSource(source: string): string {
 }
 
 /** Stands for the content of a file whose text is not read. */
-export function fileFingerprint({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>): string {
+function fileFingerprint({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>): string {
   return sha256(`${size}:${mtimeMs}`);
 }
 

@@ -1,7 +1,9 @@
+import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { queueWrite } from '../write-queue.js';
 
-export interface DocumentText {
+interface DocumentText {
+  /** With its byte-order mark, which a save must keep. */
   readonly text: string;
   /**
    * False when the file is not valid UTF-8: its text holds replacement characters then, and saving
@@ -10,20 +12,8 @@ export interface DocumentText {
   readonly isExact: boolean;
 }
 
-/** The whole text with its byte-order mark, which a save must keep. */
-export function decodeDocumentText(bytes: Uint8Array): DocumentText {
-  try {
-    return { text: decode(bytes, true), isExact: true };
-  } catch {
-    return { text: decode(bytes, false), isExact: false };
-  }
-}
-
-function decode(bytes: Uint8Array, fatal: boolean): string {
-  return new TextDecoder('utf-8', { fatal, ignoreBOM: true }).decode(bytes);
-}
-
 /** Waits for its turn among the writes, or it would read half of one. */
 export async function readDocumentText(absolutePath: string): Promise<DocumentText> {
-  return decodeDocumentText(await queueWrite(absolutePath, () => readFile(absolutePath)));
+  const bytes = await queueWrite(absolutePath, () => readFile(absolutePath));
+  return { text: bytes.toString('utf8'), isExact: isUtf8(bytes) };
 }

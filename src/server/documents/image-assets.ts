@@ -14,7 +14,7 @@ import { queueWrite } from '../write-queue.js';
 
 const ASSET_FOLDER = '_assets';
 
-export const IMAGE_ASSET_EXTENSIONS: ReadonlyMap<string, string> = new Map([
+const IMAGE_ASSET_EXTENSIONS: ReadonlyMap<string, string> = new Map([
   ['image/avif', '.avif'],
   ['image/gif', '.gif'],
   ['image/jpeg', '.jpg'],
@@ -22,7 +22,7 @@ export const IMAGE_ASSET_EXTENSIONS: ReadonlyMap<string, string> = new Map([
   ['image/webp', '.webp'],
 ]);
 
-export interface ImageAssetOptions {
+interface ImageAssetOptions {
   readonly beforeWrite: BeforeWrite;
   readonly locale: Locale;
 }
@@ -66,7 +66,7 @@ async function requireFolderInsideRepo(repoRoot: string, folder: string): Promis
   });
 }
 
-export interface ImageData {
+interface ImageData {
   readonly mimeType: string;
   readonly bytes: Buffer;
 }

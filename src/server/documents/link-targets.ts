@@ -14,7 +14,7 @@ import {
 } from '../repository/paths.js';
 import { localizedServerMessage } from '../server-messages.js';
 
-export interface LinkTargetOptions {
+interface LinkTargetOptions {
   readonly currentRepo: RepositoryInfo;
   /** The document that holds the link. */
   readonly file: string;
@@ -70,7 +70,7 @@ interface WorkbenchAddressTarget {
 }
 
 /** The document in a copied address of the workbench page; its host and port change with each start. */
-export function corvaneDocumentUrlTarget(rawTarget: string): WorkbenchAddressTarget | null {
+function corvaneDocumentUrlTarget(rawTarget: string): WorkbenchAddressTarget | null {
   if (!URL.canParse(rawTarget.trim())) return null;
   const { protocol, searchParams, hash } = new URL(rawTarget.trim());
   const file = searchParams.get('file') ?? '';
@@ -112,7 +112,7 @@ function rootRelative(target: string): string {
 }
 
 /** The first path that is a document of the repository, whatever is wrong with those before it. */
-export async function resolveFirstPreviewPath(
+async function resolveFirstPreviewPath(
   repoRoot: string,
   candidates: readonly string[],
 ): Promise<RepositoryPath | null> {

@@ -31,7 +31,7 @@ export async function externalLinkTitlePayload(rawUrl: string): Promise<LinkTitl
 }
 
 /** The beginning of a body as UTF-8 text; the rest is not read. */
-export async function responseTextLimited(
+async function responseTextLimited(
   response: Pick<Response, 'body'>,
   limit: number,
 ): Promise<string> {
@@ -73,6 +73,6 @@ function titleElement(html: string): string {
 }
 
 /** The Markdown parser knows all names of characters; a backslash means nothing in HTML. */
-export function decodeHtmlEntities(text: string): string {
+function decodeHtmlEntities(text: string): string {
   return createMarkdownIt().utils.unescapeAll(text.replaceAll('\\', String.raw`\\`));
 }

@@ -11,7 +11,7 @@ import { localizedServerMessage } from '../server-messages.js';
 import { queueWrite } from '../write-queue.js';
 import { documentPayload } from './document-payloads.js';
 
-export interface RenameDocumentOptions {
+interface RenameDocumentOptions {
   readonly beforeWrite: BeforeWrite;
   readonly locale?: Locale;
 }

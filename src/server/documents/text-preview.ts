@@ -6,7 +6,7 @@ import type { TextPreview } from '../../types/documents.js';
 import type { OpenablePath } from '../repository/paths.js';
 import { localizedServerMessage } from '../server-messages.js';
 
-export const TEXT_PREVIEW_MAX_BYTES = 2 * 1024 * 1024;
+const TEXT_PREVIEW_MAX_BYTES = 2 * 1024 * 1024;
 
 /** The text of a file that is shown but not edited here. */
 export async function textPreviewPayload(

@@ -1,0 +1,56 @@
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { runGitCommand } from '../../src/server/git/git-command.js';
+import { createPreviewServer } from '../../src/server/preview-server.js';
+import { createRepositoryInfo } from '../../src/server/repository/repositories.js';
+
+export interface ServedRepository {
+  readonly root: string;
+  /** Where its server listens. */
+  readonly address: string;
+}
+
+let repository: Promise<ServedRepository> | undefined;
+
+/** A served repository of 20,000 files, 5,000 of them documents; made once for all benchmarks. */
+export function largeRepository(): Promise<ServedRepository> {
+  repository ??= makeRepository();
+  return repository;
+}
+
+async function makeRepository(): Promise<ServedRepository> {
+  const root = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-bench-')));
+  process.on('exit', () => rmSync(root, { recursive: true, force: true }));
+  for (let folder = 0; folder < 200; folder += 1) {
+    await writeFolder(path.join(root, `area-${folder % 10}/topic-${folder}`));
+  }
+  await runGitCommand(root, ['init', '--quiet', '-b', 'main']);
+  await runGitCommand(root, ['add', '--all']);
+  const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.org'];
+  await runGitCommand(root, [...author, 'commit', '--quiet', '-m', 'Begin']);
+
+  const server = createPreviewServer({
+    repoRoot: root,
+    repository: await createRepositoryInfo(root),
+  });
+  server.on('connection', (socket) => socket.unref());
+  server.listen(0, '127.0.0.1').unref();
+  await once(server, 'listening');
+  const address = server.address();
+  const port = typeof address === 'object' && address ? address.port : 0;
+  return { root, address: `http://127.0.0.1:${port}` };
+}
+
+/** A hundred files, every fourth a document. */
+async function writeFolder(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const files = Array.from({ length: 100 }, (_, index) =>
+    index % 4 === 0
+      ? writeFile(path.join(folder, `document-${index}.md`), `# Document ${index}\n\nText.\n`)
+      : writeFile(path.join(folder, `data-${index}.json`), `{"index":${index}}\n`),
+  );
+  await Promise.all(files);
+}

@@ -28,3 +28,19 @@ test('only worktrees that can be opened are listed, and a terminal’s server ca
     ],
   });
 });
+
+test('the tree comes with what its documents can be filtered by', async () => {
+  const server = await useTestServer({
+    'docs/frontmatter-rules.json': JSON.stringify({ basicFields: ['domain'] }),
+    'docs/a.md': '---\ndomain: sales\n---\n# A\n',
+  });
+  expect((await server.ask('/api/tree')).json()).toMatchObject({
+    branch: 'main',
+    frontmatterAllowedKeys: ['domain'],
+    tree: [{ name: 'docs', children: [{ path: 'docs/a.md', title: 'A' }, {}] }],
+  });
+  expect((await server.ask('/api/frontmatter-facets')).json()).toMatchObject({
+    repo: 'notes',
+    facets: { domain: [{ value: 'sales', count: 1 }] },
+  });
+});

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
 import type {
   FileTreePayload,
+  FrontmatterFacetsPayload,
   PublicRepository,
   PublicWorktree,
   RepositoryListPayload,
@@ -10,6 +11,8 @@ import type {
 } from '../../types/repository-payloads.js';
 import { canEditRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
+import { frontmatterFacetsPayload } from '../repository/frontmatter-facets.js';
+import { frontmatterFilterProfile } from '../repository/frontmatter-rules.js';
 import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktrees.js';
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
@@ -65,10 +68,20 @@ export const repositoryRoutes: RouteTable = {
 
   '/api/tree': async (exchange) => {
     const repo = await localRequestRepository(exchange);
+    const tree = await buildFileTree(repo.root);
     const answer: FileTreePayload = {
       ...statePayload(repo, exchange.request),
-      frontmatterAllowedKeys: [],
-      tree: await buildFileTree(repo.root),
+      frontmatterAllowedKeys: (await frontmatterFilterProfile(repo.root)).allowedKeys,
+      tree,
+    };
+    sendJson(exchange.response, 200, answer);
+  },
+
+  '/api/frontmatter-facets': async (exchange) => {
+    const repo = await localRequestRepository(exchange);
+    const answer: FrontmatterFacetsPayload = {
+      ...statePayload(repo, exchange.request),
+      ...(await frontmatterFacetsPayload(repo.root)),
     };
     sendJson(exchange.response, 200, answer);
   },

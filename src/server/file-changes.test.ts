@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { mkdtemp, open, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { entryExists, moveExclusively, overwriteFile } from './file-changes.js';
+import { moveExclusively, overwriteFile } from './file-changes.js';
 
 async function useFolder(): Promise<string> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
@@ -45,8 +46,10 @@ test('a file never moves onto another one, nor onto a link that leads nowhere', 
   await writeFile(source, 'text');
   await symlink('nowhere', link);
   expect(await moveExclusively(source, link)).toBe(false);
-  expect(await moveExclusively(source, target)).toBe(true);
-  expect(await entryExists(source)).toBe(false);
+  // A save of the old name must not fall between its new and its removed name.
+  const moving = moveExclusively(source, target);
+  expect(existsSync(source)).toBe(false);
+  expect(await moving).toBe(true);
   await writeFile(source, 'other');
   expect(await moveExclusively(source, target)).toBe(false);
   expect(await readFile(target, 'utf8')).toBe('text');

@@ -1,4 +1,5 @@
-import { type FileHandle, link, lstat, open, rename, unlink } from 'node:fs/promises';
+import { linkSync, unlinkSync } from 'node:fs';
+import { type FileHandle, lstat, open, rename } from 'node:fs/promises';
 import { isExistingEntry, isMissingEntry } from './repository/paths.js';
 
 /** Whether anything stands at a path, also a link that leads nowhere. */
@@ -14,12 +15,18 @@ export async function entryExists(absolutePath: string): Promise<boolean> {
 
 /**
  * Gives a file new content in place, so that it keeps its rights and its other names. It is never
- * empty meanwhile, and when the disk is full its old content comes back.
+ * empty meanwhile, and when the disk is full its old content comes back. `check` may throw to keep
+ * what the file holds.
  */
-export async function overwriteFile(absolutePath: string, content: string): Promise<void> {
+export async function overwriteFile(
+  absolutePath: string,
+  content: string,
+  check?: (earlier: Buffer) => void,
+): Promise<void> {
   const file = await open(absolutePath, 'r+');
   try {
     const earlier = await file.readFile();
+    check?.(earlier);
     try {
       await writeWhole(file, Buffer.from(content));
     } catch (error) {
@@ -45,8 +52,9 @@ async function writeWhole(file: FileHandle, content: Uint8Array): Promise<void> 
  * would replace. Not for a change of case alone: there the target is the file itself.
  */
 export async function moveExclusively(source: string, target: string): Promise<boolean> {
+  // Without a pause between the two: what another program saves meanwhile would be deleted.
   try {
-    await link(source, target);
+    linkSync(source, target);
   } catch (error) {
     if (isExistingEntry(error) || (await entryExists(target))) return false;
     // Some file systems give a file only one name.
@@ -54,10 +62,10 @@ export async function moveExclusively(source: string, target: string): Promise<b
     return true;
   }
   try {
-    await unlink(source);
+    unlinkSync(source);
     return true;
   } catch (error) {
-    await unlink(target);
+    unlinkSync(target);
     throw error;
   }
 }

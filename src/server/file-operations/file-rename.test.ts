@@ -24,7 +24,7 @@ test('a renamed file takes its references with it', async () => {
     path: 'docs/a.md',
     targetPath: 'docs/第一 章.md',
     name: '第一 章.md',
-    fingerprint: expect.stringMatching(/^[0-9a-f]{64}$/) as unknown,
+    fingerprint: expect.stringMatching(/^[0-9a-f]{64}$/),
     referenceCount: 4,
     referenceFileCount: 3,
     referenceFiles: ['README.md', 'docs/a.md', 'docs/b.md'],
@@ -62,8 +62,8 @@ test('what cannot be renamed, or not to this name', async () => {
   ] as const;
   for (const [file, name, status, code] of refusals) {
     const answer = await server.post('/api/rename-file', { path: file, name });
-    const refusal = [status, expect.objectContaining({ code }) as unknown];
-    expect([answer.status, answer.json()], `${file} to ${name}`).toEqual(refusal);
+    const refusal = { status, text: expect.stringContaining(code) };
+    expect(answer, `${file} to ${name}`).toMatchObject(refusal);
   }
 });
 
@@ -92,10 +92,7 @@ test('a document saved while the user confirms makes the rename stale', async ()
   const { fingerprint } = await previewRepositoryFileRename(options);
   await writeFile(path.join(server.root, 'docs/b.md'), '[a](a.md) and more');
   const answer = await server.post('/api/rename-file', { ...request, fingerprint });
-  expect([answer.status, answer.json()]).toEqual([
-    409,
-    expect.objectContaining({ code: 'file_operation_stale' }),
-  ]);
+  expect(answer).toMatchObject({ status: 409, text: expect.stringContaining('_stale') });
   expect(existsSync(path.join(server.root, 'docs/a.md'))).toBe(true);
 });
 

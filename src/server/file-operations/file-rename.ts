@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { lstat, readFile, rename } from 'node:fs/promises';
+import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
 import { moveExclusively, overwriteFile } from '../file-changes.js';
@@ -146,10 +146,9 @@ async function replaceText(
   replacement: string,
   locale: string,
 ): Promise<void> {
-  await queueWrite(file, async () => {
-    if (!(await readFile(file)).equals(Buffer.from(expected))) {
+  const check = (earlier: Buffer) => {
+    if (!earlier.equals(Buffer.from(expected)))
       throw operationError('file_operation_stale', locale);
-    }
-    await overwriteFile(file, replacement);
-  });
+  };
+  await queueWrite(file, () => overwriteFile(file, replacement, check));
 }

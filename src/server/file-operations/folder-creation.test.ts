@@ -56,10 +56,8 @@ test('a folder is refused by its place first, then by its name', async () => {
   ] as const;
   for (const [parentPath, name, status, code] of refusals) {
     const answer = await server.post('/api/create-directory', { parentPath, name });
-    const refusal = { status, body: expect.objectContaining({ code }) as unknown };
-    expect({ status: answer.status, body: answer.json() }, `${parentPath}|${name}`).toEqual(
-      refusal,
-    );
+    const refusal = { status, text: expect.stringContaining(code) };
+    expect(answer, `${parentPath}|${name}`).toMatchObject(refusal);
   }
   expect(await server.git('branch', '--show-current')).toBe('');
 });

@@ -6,7 +6,7 @@ import type { DirectoryCreationResult, PathDeletePreview } from '../../types/fil
 import { isExternalCommandExit } from '../external-command.js';
 import { entryExists } from '../file-changes.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
-import { relativeRepositoryPath } from '../repository/paths.js';
+import { isExistingEntry } from '../repository/paths.js';
 import { queueWrite } from '../write-queue.js';
 import { type InspectedFile, inspectDeletion } from './deletion-preview.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
@@ -72,10 +72,14 @@ export async function createRepositoryDirectory({
   managedPlaceholders,
   ...options
 }: DirectoryCreationOptions & ManagedPlaceholders): Promise<DirectoryCreationResult> {
+  const { locale = 'en' } = options;
   const result = await previewRepositoryDirectoryCreation(options);
   const root = await realpath(options.repoRoot);
   const folder = path.join(root, result.path);
-  await mkdir(folder);
+  await mkdir(folder).catch((cause: unknown) => {
+    if (!isExistingEntry(cause)) throw cause;
+    throw operationError('file_target_conflict', locale, { path: result.path, cause });
+  });
   try {
     await writeFile(path.join(root, result.markerPath), '', { flag: 'wx' });
   } catch (error) {
@@ -122,10 +126,8 @@ export async function deleteRepositoryPath({
   }
   if (file) await deleteUnchangedFile(file, locale);
   if (entry.kind === 'directory') await deleteEmptyFolder(entry.absolutePath, file, locale);
-  if (file) {
-    const deletedPath = relativeRepositoryPath(entry.root, file.absolutePath);
-    managedPlaceholders?.delete(managedPlaceholderKey(entry.root, deletedPath));
-  }
+  const marker = entry.kind === 'file' ? preview.path : `${preview.path}/${GITKEEP_FILENAME}`;
+  managedPlaceholders?.delete(managedPlaceholderKey(entry.root, marker));
   return preview;
 }
 

@@ -1,6 +1,3 @@
-import type { Locale } from '../../../public/i18n.js';
-import type { JsonObject } from '../../content/json-value.js';
-import type { RepositoryInfo } from '../../types/repository.js';
 import {
   previewRepositoryFileRename,
   renameRepositoryFile,
@@ -11,86 +8,74 @@ import {
   previewRepositoryDelete,
   previewRepositoryDirectoryCreation,
 } from '../file-operations/repository-file-operations.js';
-import { requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
 import { readJsonFields, textField } from '../http/json-request.js';
-import {
-  branchStatePayload,
-  ensureRepositoryWriteBranch,
-  previewLocaleFromRequest,
-} from '../request-repository.js';
-import { type Exchange, localRequestRepository, requireMethod, type RouteTable } from './route.js';
+import { previewLocaleFromRequest, withWriteBranch } from '../request-repository.js';
+import { editableRequestRepository, type RouteTable } from './route.js';
 
-interface FileOperationRequest {
-  readonly repo: RepositoryInfo;
-  readonly locale: Locale;
-  readonly body: JsonObject;
-}
-
-async function fileOperationRequest(exchange: Exchange): Promise<FileOperationRequest> {
-  const { request, url } = exchange;
-  const repo = await localRequestRepository(exchange);
-  requireEditableRequest(request, repo);
-  requireMethod(exchange, 'POST');
-  return { repo, locale: previewLocaleFromRequest(url), body: await readJsonFields(request) };
-}
-
+/** Moving and deleting take two requests: one that shows what would happen, and one that does it. */
 export const fileOperationRoutes: RouteTable = {
   '/api/create-directory': async (exchange) => {
-    const { response, context } = exchange;
+    const { request, response, url, context } = exchange;
     const { gitRunner, managedPlaceholders } = context;
-    const { repo, locale, body } = await fileOperationRequest(exchange);
+    const repo = await editableRequestRepository(exchange, 'POST');
+    const { parentPath, name } = await readJsonFields(request);
     const options = {
       repoRoot: repo.root,
-      parentPath: textField(body['parentPath']),
-      name: textField(body['name']),
-      locale,
+      parentPath: textField(parentPath),
+      name: textField(name),
+      locale: previewLocaleFromRequest(url),
       gitRunner,
     };
     await previewRepositoryDirectoryCreation(options);
-    const branchState = await ensureRepositoryWriteBranch(repo, context);
-    const created = await createRepositoryDirectory({ ...options, managedPlaceholders });
-    sendJson(response, 201, { ...created, ...branchStatePayload(branchState) });
+    const answer = await withWriteBranch(repo, context, async (beforeWrite) => {
+      await beforeWrite();
+      return createRepositoryDirectory({ ...options, managedPlaceholders });
+    });
+    sendJson(response, 201, answer);
   },
 
   '/api/rename-file': async (exchange) => {
-    const { response, context } = exchange;
-    const { repo, locale, body } = await fileOperationRequest(exchange);
+    const { request, response, url, context } = exchange;
+    const repo = await editableRequestRepository(exchange, 'POST');
+    const { path, name, fingerprint } = await readJsonFields(request);
     const options = {
       repoRoot: repo.root,
-      filePath: textField(body['path']),
-      name: textField(body['name']),
-      locale,
+      filePath: textField(path),
+      name: textField(name),
+      locale: previewLocaleFromRequest(url),
     };
-    if (!body['fingerprint']) {
-      return sendJson(response, 200, await previewRepositoryFileRename(options));
-    }
-    const branchState = await ensureRepositoryWriteBranch(repo, context);
-    const fingerprint = textField(body['fingerprint']);
-    const renamed = await renameRepositoryFile({ ...options, fingerprint });
-    sendJson(response, 200, { ...renamed, ...branchStatePayload(branchState) });
+    const answer = fingerprint
+      ? await withWriteBranch(repo, context, async (beforeWrite) => {
+          await beforeWrite();
+          return renameRepositoryFile({ ...options, fingerprint: textField(fingerprint) });
+        })
+      : await previewRepositoryFileRename(options);
+    sendJson(response, 200, answer);
   },
 
   '/api/delete-path': async (exchange) => {
-    const { response, context } = exchange;
+    const { request, response, url, context } = exchange;
     const { gitRunner, managedPlaceholders } = context;
-    const { repo, locale, body } = await fileOperationRequest(exchange);
+    const repo = await editableRequestRepository(exchange, 'POST');
+    const { path, fingerprint, confirmUnrecoverable } = await readJsonFields(request);
     const options = {
       repoRoot: repo.root,
-      targetPath: textField(body['path']),
-      locale,
+      targetPath: textField(path),
+      locale: previewLocaleFromRequest(url),
       gitRunner,
     };
-    if (!body['fingerprint']) {
-      return sendJson(response, 200, await previewRepositoryDelete(options));
-    }
-    const branchState = await ensureRepositoryWriteBranch(repo, context);
-    const deleted = await deleteRepositoryPath({
-      ...options,
-      fingerprint: textField(body['fingerprint']),
-      confirmUnrecoverable: body['confirmUnrecoverable'] === true,
-      managedPlaceholders,
-    });
-    sendJson(response, 200, { ...deleted, ...branchStatePayload(branchState) });
+    const answer = fingerprint
+      ? await withWriteBranch(repo, context, async (beforeWrite) => {
+          await beforeWrite();
+          return deleteRepositoryPath({
+            ...options,
+            fingerprint: textField(fingerprint),
+            confirmUnrecoverable: confirmUnrecoverable === true,
+            managedPlaceholders,
+          });
+        })
+      : await previewRepositoryDelete(options);
+    sendJson(response, 200, answer);
   },
 };

@@ -6,6 +6,7 @@ import { renderMarkdown } from '../../content/markdown/renderer.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import type { GitRunner } from '../git/git-command.js';
+import { frontmatterDocumentProfile } from '../repository/frontmatter-profile.js';
 import { documentChangeBaselinePayload } from './change-baseline.js';
 import {
   type DocumentStatusOptions,
@@ -73,6 +74,7 @@ async function markdownFields(
     html: renderMarkdown(source, { currentFile: relativePath, currentRepo: repo.id, locale }),
     title: extractTitle(source, relativePath),
     sourceLines: sourceLinesFromMarkdown(source),
+    frontmatterProfile: await frontmatterDocumentProfile(repo.root, relativePath, source),
     ...(baseline && { source, repoRoot: repo.root, absolutePath, ...(await baseline) }),
   };
 }

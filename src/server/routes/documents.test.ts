@@ -5,7 +5,10 @@ import { sha256 } from '../hashes.js';
 import { useTestServer } from '../testing/test-server.js';
 
 test('a document comes with its page, its source and the text that was committed', async () => {
-  const server = await useTestServer({ 'docs/a.md': '# Title\n\nold\n' });
+  const server = await useTestServer({
+    'docs/a.md': '# Title\n\nold\n',
+    'docs/frontmatter-rules.json': '{"basicFields":["status"]}',
+  });
   const source = '\uFEFF# Title\r\n\r\nnew 文\r\n';
   await writeFile(path.join(server.root, 'docs/a.md'), source);
   const answer = (await server.ask('/api/document?file=docs/a.md')).json();
@@ -23,6 +26,7 @@ test('a document comes with its page, its source and the text that was committed
     absolutePath: path.join(server.root, 'docs/a.md'),
     changeBaselineAvailable: true,
     changeBaselineSource: '# Title\n\nold\n',
+    frontmatterProfile: { enabled: true, fields: [{ key: 'status', suggested: true }] },
   });
   const status = (await server.ask('/api/document-status?file=docs/a.md')).json();
   expect(answer).toMatchObject(Object(status));

@@ -1,5 +1,5 @@
 import { existsSync, writeFileSync } from 'node:fs';
-import { readFile, symlink, writeFile } from 'node:fs/promises';
+import { link, readFile, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
@@ -39,10 +39,12 @@ test('a renamed file takes its references with it', async () => {
   const branch = await server.git('branch', '--show-current');
   expect(renamed.json()).toEqual({ ...expected, branch, branchCreated: true });
   const read = (file: string) => readFile(path.join(server.root, file), 'utf8');
-  const link = encodeURI('第一 章.md');
-  expect(await read('README.md')).toBe(`[a](docs/${link}#top) [again][a]\n\n[a]: docs/${link}\n`);
-  expect(await read('docs/第一 章.md')).toBe(`# A\n\n[here](${link}#top)\n`);
-  expect(await read('docs/b.md')).toBe(`[a](./${link})\n`);
+  const newLink = encodeURI('第一 章.md');
+  expect(await read('README.md')).toBe(
+    `[a](docs/${newLink}#top) [again][a]\n\n[a]: docs/${newLink}\n`,
+  );
+  expect(await read('docs/第一 章.md')).toBe(`# A\n\n[here](${newLink}#top)\n`);
+  expect(await read('docs/b.md')).toBe(`[a](./${newLink})\n`);
   expect(existsSync(path.join(server.root, 'docs/a.md'))).toBe(false);
 });
 
@@ -83,6 +85,16 @@ test('only documents and pictures are followed, and only in documents that can b
   expect(await rename('docs/data.csv', 'b.csv')).toMatchObject({ referenceCount: 0 });
   expect(await rename('picture.png', 'photo.png')).toMatchObject({ referenceFiles: ['a.mdx'] });
   expect(await readFile(path.join(root, 'latin1.md'))).toEqual(latin1);
+});
+
+test('a change of letter case is no conflict where both names lead to the file', async () => {
+  const { root } = await useTestServer({ 'a.md': '', 'b.md': '[a](a.md)' });
+  // A second link stands in for a file system that ignores case.
+  await link(path.join(root, 'a.md'), path.join(root, 'A.md'));
+  const options = { repoRoot: root, filePath: 'a.md', name: 'A.md' };
+  const { fingerprint } = await previewRepositoryFileRename(options);
+  await renameRepositoryFile({ ...options, fingerprint });
+  expect(await readFile(path.join(root, 'b.md'), 'utf8')).toBe('[a](A.md)');
 });
 
 test('a document saved while the user confirms makes the rename stale', async () => {

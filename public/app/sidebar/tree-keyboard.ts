@@ -7,7 +7,7 @@ import {
   treeItemByPath,
   visibleTreeItems,
 } from './tree-focus.js';
-import { openFileFromTree } from './tree-rows.js';
+import { openFileFromTree, setTreeDirectoryOpen } from './tree-rows.js';
 
 function focusTreeItem(item: HTMLElement): void {
   item.focus({ preventScroll: true });
@@ -37,8 +37,7 @@ const isDisabled = (item: HTMLElement) => item.getAttribute('aria-disabled') ===
 function activateTreeItem(item: HTMLElement): void {
   if (isDisabled(item)) return;
   const details = detailsOf(item);
-  // The folder's own toggle event records the change.
-  if (details) details.open = !details.open;
+  if (details) setTreeDirectoryOpen(details, !details.open);
   else void openFileFromTree(item.dataset['treePath'] ?? '');
 }
 
@@ -46,7 +45,7 @@ function expandOrEnterTreeDirectory(item: HTMLElement): void {
   const details = detailsOf(item);
   if (!details || isDisabled(item)) return;
   if (!details.open) {
-    details.open = true;
+    setTreeDirectoryOpen(details, true);
     return;
   }
   const first = details.querySelector<HTMLElement>('.tree-list [data-tree-item]');
@@ -56,7 +55,7 @@ function expandOrEnterTreeDirectory(item: HTMLElement): void {
 function collapseOrLeaveTreeDirectory(item: HTMLElement): void {
   const details = detailsOf(item);
   if (details?.open) {
-    details.open = false;
+    setTreeDirectoryOpen(details, false);
     return;
   }
   const parent = (details ?? item).parentElement?.closest('details');

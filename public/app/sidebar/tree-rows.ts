@@ -65,6 +65,15 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
   return row;
 }
 
+/** Makes the rows of folders that were drawn closed; most of them are never wanted. */
+const fillers = new WeakMap<HTMLDetailsElement, () => void>();
+
+/** Opens or closes a folder from code; its rows are there at once. */
+export function setTreeDirectoryOpen(details: HTMLDetailsElement, open: boolean): void {
+  if (open) fillers.get(details)?.();
+  details.open = open;
+}
+
 function directoryRow(
   directory: TreeDirectory,
   parentPath: string,
@@ -89,12 +98,12 @@ function directoryRow(
   const className = directory.placeholderOnly ? 'is-placeholder-only' : '';
   const details = createElement('details', className, { open: isOpen }, [summary]);
 
-  // Most folders are closed; their rows are made when they are first wanted.
   const fill = () => {
     if (details.childElementCount === 1)
       details.append(treeList(directory.children, path, drawing));
   };
   if (isOpen) fill();
+  else fillers.set(details, fill);
 
   let knownOpen = isOpen;
   details.addEventListener('toggle', () => {

@@ -159,7 +159,7 @@ function readNumberFormat(
   type: DatasetFieldType,
 ): DatasetField['numberFormat'] {
   if (isAbsent(value)) return '';
-  const format = NUMBER_FORMATS.find((candidate) => candidate === value);
+  const format = NUMBER_FORMATS.find((candidate) => candidate === writtenValue(value).trim());
   if (!format) {
     throw datasetError(`Unsupported numberFormat for field "${name}": ${writtenValue(value)}.`);
   }

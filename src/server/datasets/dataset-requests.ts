@@ -4,6 +4,7 @@ import { isJsonObject } from '../../content/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { exactObjectKeys } from '../http/json-request.js';
 import { HttpStatusError } from '../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import { loadDataset } from './datasets.js';
@@ -31,9 +32,7 @@ function check(condition: boolean, message: string): asserts condition {
 /** Refuses what is no request of a dataset view, before any file is read. */
 export function validateDatasetQueryRequest(body: unknown): asserts body is DatasetQueryRequest {
   check(
-    isJsonObject(body) &&
-      Object.keys(body).length === REQUEST_KEYS.length &&
-      REQUEST_KEYS.every((key) => Object.hasOwn(body, key)),
+    isJsonObject(body) && exactObjectKeys(body, REQUEST_KEYS),
     'Dataset query request has an invalid shape.',
   );
   const { component, dataset, attributes, query, granularity, granularityOptions } = body;

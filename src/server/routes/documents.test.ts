@@ -140,3 +140,41 @@ test('a Markdown document becomes an MDX document under a free name only', async
   });
   expect(await readFile(path.join(server.root, 'a.mdx'), 'utf8')).toBe('other');
 });
+
+test('a dataset view of a document is answered with its component', async () => {
+  const manifest = {
+    schemaVersion: 1,
+    id: 'sales',
+    data: 'sales.csv',
+    grain: ['date'],
+    primaryKey: ['date'],
+    time: { field: 'date', sourceGranularity: 'month' },
+    fields: [
+      { name: 'date', type: 'date', required: true },
+      { name: 'orders', type: 'integer', rollup: 'sum' },
+    ],
+  };
+  const server = await useTestServer({
+    'docs/report.md': '# Report\n',
+    'docs/sales.dataset.json': JSON.stringify(manifest),
+    'docs/sales.csv': 'date,orders\n2024-01-01,5\n',
+  });
+  const request = {
+    component: 'DataTable',
+    dataset: 'sales.dataset.json',
+    attributes: {},
+    query: {},
+    granularity: 'auto',
+    granularityOptions: ['month'],
+  };
+  const target = '/api/dataset-query?file=docs/report.md';
+  expect((await server.post(target, request)).json()).toMatchObject({
+    component: 'DataTable',
+    html: expect.stringContaining('<td>2024-01</td>'),
+    meta: { sourcePath: 'docs/sales.csv' },
+  });
+  expect(await server.ask(target)).toMatchObject({ status: 405, text: 'Method Not Allowed' });
+  const refused = await server.post(target, { ...request, granularity: 'year' });
+  expect(refused.status).toBe(400);
+  expect(refused.json()).toMatchObject({ code: 'dataset_request_invalid' });
+});

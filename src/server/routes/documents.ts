@@ -1,3 +1,4 @@
+import { datasetQueryPayload } from '../datasets/dataset-requests.js';
 import { createDocumentPayload, documentConflict } from '../documents/create-document.js';
 import { documentPayload } from '../documents/document-payloads.js';
 import { documentStatusPayload } from '../documents/document-status.js';
@@ -11,7 +12,7 @@ import { entryExists } from '../file-changes.js';
 import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
 import { canEditRequest, requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
-import { readJsonFields, textField } from '../http/json-request.js';
+import { readJsonFields, readJsonRequest, textField } from '../http/json-request.js';
 import { resolveNewDocumentPath } from '../repository/new-document-path.js';
 import {
   documentFileFromRequest,
@@ -113,6 +114,16 @@ export const documentRoutes: RouteTable = {
       writeImageAssetPayload(repo, file, request, { beforeWrite, locale }),
     );
     sendJson(response, 200, answer);
+  },
+
+  '/api/dataset-query': async (exchange) => {
+    const { request, response, url } = exchange;
+    const repo = await localRequestRepository(exchange);
+    requireMethod(exchange, 'POST');
+    const file = documentFileFromRequest(url, repo);
+    const locale = previewLocaleFromRequest(url);
+    const body = await readJsonRequest(request);
+    sendJson(response, 200, await datasetQueryPayload(repo, file, body, { locale }));
   },
 
   '/api/link-target': async (exchange) => {

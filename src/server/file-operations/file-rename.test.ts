@@ -89,8 +89,8 @@ test('only documents and pictures are followed, and only in documents that can b
 
 test('a change of letter case is no conflict where both names lead to the file', async () => {
   const { root } = await useTestServer({ 'a.md': '', 'b.md': '[a](a.md)' });
-  // A second link stands in for a file system that ignores case.
-  await link(path.join(root, 'a.md'), path.join(root, 'A.md'));
+  // A second link stands in for a file system that ignores case; on such a one it exists already.
+  await link(path.join(root, 'a.md'), path.join(root, 'A.md')).catch(() => undefined);
   const options = { repoRoot: root, filePath: 'a.md', name: 'A.md' };
   const { fingerprint } = await previewRepositoryFileRename(options);
   await renameRepositoryFile({ ...options, fingerprint });

@@ -1,6 +1,6 @@
 import { validateManifest } from '../src/content/dataset-manifest.js';
 import { queryDataset } from '../src/content/dataset-query.js';
-import { readDatasetRows, type DatasetRow } from '../src/content/datasets/dataset-rows.js';
+import { parseDatasetRows, type DatasetRow } from '../src/content/datasets/dataset-rows.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 
 const ROWS = 250_000;
@@ -28,7 +28,7 @@ function dataset() {
     return `${day.toISOString().slice(0, 10)},region-${index % REGIONS},${index % 977},${index / 7}`;
   });
   const text = ['date,region,orders,revenue', ...lines].join('\n');
-  return { manifest, rows: readDatasetRows(text, 'csv', manifest) };
+  return { manifest, rows: parseDatasetRows(text, 'csv', manifest) };
 }
 
 function plainLoop(rows: readonly DatasetRow[]): number {

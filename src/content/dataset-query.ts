@@ -12,9 +12,9 @@ import {
   type PeriodBucket,
   periodLabel,
 } from './datasets/period-buckets.js';
-import { coverPeriods, missingPeriods } from './datasets/period-coverage.js';
+import { periodCoverage, missingPeriods } from './datasets/period-coverage.js';
 import { datasetQueryError } from './datasets/query-error.js';
-import { readFilters } from './datasets/query-filters.js';
+import { normalizeFilters } from './datasets/query-filters.js';
 import { readRange } from './datasets/query-range.js';
 import { availableViews, compatibleViews, requestedView } from './datasets/query-views.js';
 import { aggregateField } from './datasets/rollups.js';
@@ -62,7 +62,7 @@ export function queryDataset({
   const requested = requestedView(granularity, source, compatible);
   const shown = componentFields(component, attributes, manifest);
   const range = readRange(wanted.from ?? attributes.from, wanted.to ?? attributes.to, time);
-  const filters = readFilters(wanted.where, manifest.fields);
+  const filters = normalizeFilters(wanted.where, manifest.fields);
 
   const selection = selectRows(datasetTable(rows, manifest), range, filters);
   const kept = selection.dates;
@@ -83,7 +83,7 @@ export function queryDataset({
     );
   }
 
-  const coverage = coverPeriods(buckets, kept, view, time);
+  const coverage = periodCoverage(buckets, kept, view, time);
   if (coverage.shown.length === 0) {
     throw datasetQueryError(
       `Dataset query has no complete ${view} periods after omitting incomplete boundary periods.`,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { validateManifest } from '../dataset-manifest.js';
-import { readDatasetRows } from './dataset-rows.js';
+import { parseDatasetRows } from './dataset-rows.js';
 
 const date = { name: 'date', type: 'date', required: true };
 const amount = { name: 'amount', type: 'decimal', numberFormat: 'comma-grouped' };
@@ -31,7 +31,7 @@ test('cells are read as the types of their fields', () => {
     ' a ,2024-01-01,"1,234.50",2.0,TRUE\r\n' +
     ',2024-01-02,-12,1e3,0\r\n' +
     'b,2024-01-03\r\n';
-  const rows = readDatasetRows(text, 'csv', manifest);
+  const rows = parseDatasetRows(text, 'csv', manifest);
   expect(rows.map((row) => Object.entries(row))).toEqual([
     [
       ['date', '2024-01-01'],
@@ -65,7 +65,7 @@ test('JSON rows keep their numbers and inherit no values', () => {
     { name: 'constructor', type: 'string' },
   ]);
   const text = '{"rows": [{"date": "2024-01-01", "amount": 0.5, "open": 1}]}';
-  expect(readDatasetRows(text, 'json', manifest)).toEqual([
+  expect(parseDatasetRows(text, 'json', manifest)).toEqual([
     { date: '2024-01-01', amount: 0.5, open: true, constructor: null },
   ]);
 });
@@ -75,13 +75,13 @@ test('mapped columns ignore the header and further cells', () => {
     { ...date, sourceColumn: 3 },
     { ...amount, sourceColumn: 1 },
   ]);
-  expect(readDatasetRows('a\t\ta\n5\tx\t2024-01-01\ty\n', 'tsv', manifest)).toEqual([
+  expect(parseDatasetRows('a\t\ta\n5\tx\t2024-01-01\ty\n', 'tsv', manifest)).toEqual([
     { date: '2024-01-01', amount: 5 },
   ]);
-  expect(() => readDatasetRows('a,b\n5,x', 'csv', manifest)).toThrow(
+  expect(() => parseDatasetRows('a,b\n5,x', 'csv', manifest)).toThrow(
     'Dataset field sourceColumn 3 exceeds the 2-column source header.',
   );
-  expect(() => readDatasetRows('[]', 'json', manifest)).toThrow(
+  expect(() => parseDatasetRows('[]', 'json', manifest)).toThrow(
     'Dataset field sourceColumn is supported only for CSV and TSV data.',
   );
 });
@@ -89,9 +89,9 @@ test('mapped columns ignore the header and further cells', () => {
 test('rows that hold only their date are skipped, and not counted', () => {
   const manifest = manifestOf([date, amount], { skipBlankRows: true });
   expect(() =>
-    readDatasetRows('date,amount\n2024-01-01,\n2024-01-02,1\n2024-01-03,x', 'csv', manifest),
+    parseDatasetRows('date,amount\n2024-01-01,\n2024-01-02,1\n2024-01-03,x', 'csv', manifest),
   ).toThrow('Dataset row 2 field "amount" must use comma-grouped number format.');
-  expect(() => readDatasetRows('date,amount\n2024-01-01, ', 'csv', manifest)).toThrow(
+  expect(() => parseDatasetRows('date,amount\n2024-01-01, ', 'csv', manifest)).toThrow(
     'Dataset data must contain at least one non-blank row.',
   );
 });
@@ -103,7 +103,7 @@ test.each([
   ['quarter', '', '2024-02-01', 'the first day of a natural quarter'],
 ])('a %s of %s does not start on %s', (sourceGranularity, weekStartsOn, day, period) => {
   const time = { field: 'date', sourceGranularity, weekStartsOn };
-  expect(() => readDatasetRows(`date\n${day}`, 'csv', manifestOf([date], { time }))).toThrow(
+  expect(() => parseDatasetRows(`date\n${day}`, 'csv', manifestOf([date], { time }))).toThrow(
     `Dataset row 1 time field "date" must be ${period}.`,
   );
 });
@@ -114,7 +114,7 @@ test('rows are told apart by their typed keys', () => {
     primaryKey: ['date', 'a', 'b'],
   });
   const text = 'date,a,b\n2024-01-01,"x,y",z\n2024-01-01,x,"y,z"\n2024-01-01,x,"y,z"';
-  expect(() => readDatasetRows(text, 'csv', manifest)).toThrow(
+  expect(() => parseDatasetRows(text, 'csv', manifest)).toThrow(
     'Dataset primaryKey is duplicated at row 3.',
   );
 });
@@ -147,7 +147,7 @@ test.each<[string, 'csv' | 'json', string]>([
     { name: 'open', type: 'boolean' },
     { name: 'note', type: 'string' },
   ]);
-  expect(() => readDatasetRows(text, format, manifest)).toThrow(
+  expect(() => parseDatasetRows(text, format, manifest)).toThrow(
     expect.objectContaining({ message, statusCode: 400, code: 'dataset_invalid' }),
   );
 });

@@ -25,7 +25,7 @@ const MAX_ROWS = 250_000;
 const NO_MEMBERS: object = Object.freeze(Object.create(null));
 
 /** The typed rows of a data file, in its order. */
-export function readDatasetRows(
+export function parseDatasetRows(
   text: string,
   format: DatasetFormat,
   manifest: DatasetManifest,

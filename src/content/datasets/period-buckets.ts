@@ -6,14 +6,18 @@ import type { SelectedDate } from './row-selection.js';
 /** The rows that one period of a view is made of. */
 export interface PeriodBucket {
   readonly start: number;
-  /** The start of the period after it. */
-  readonly next: number;
+  /** The last day of the period. */
+  readonly end: number;
   readonly dates: SelectedDate[];
 }
 
 /** A week counts, whole, in the month or quarter in which its fourth day lies. */
 function daysToOwner(view: DatasetGranularity, { sourceGranularity }: DatasetTime): number {
   return sourceGranularity === 'week' && view !== 'week' ? 3 : 0;
+}
+
+function bucketEnd(start: number, view: DatasetGranularity): number {
+  return nextPeriodStart(start, view) - 1;
 }
 
 /** How many periods of a view have rows; counting alone is much cheaper than filling buckets. */
@@ -24,10 +28,10 @@ export function countPeriods(
 ): number {
   const shift = daysToOwner(view, time);
   let count = 0;
-  let next = Number.NEGATIVE_INFINITY;
+  let end = Number.NEGATIVE_INFINITY;
   for (const { day } of dates) {
-    if (day + shift < next) continue;
-    next = nextPeriodStart(periodStart(day + shift, view, time), view);
+    if (day + shift <= end) continue;
+    end = bucketEnd(periodStart(day + shift, view, time), view);
     count += 1;
   }
   return count;
@@ -44,11 +48,11 @@ export function bucketRows(
   for (const dated of dates) {
     const day = dated.day + shift;
     const current = buckets.at(-1);
-    if (current && day < current.next) {
+    if (current && day <= current.end) {
       current.dates.push(dated);
     } else {
       const start = periodStart(day, view, time);
-      buckets.push({ start, next: nextPeriodStart(start, view), dates: [dated] });
+      buckets.push({ start, end: bucketEnd(start, view), dates: [dated] });
     }
   }
   return buckets;
@@ -56,12 +60,12 @@ export function bucketRows(
 
 /** The source periods that belong to a bucket, whether or not they have rows. */
 export function sourcePeriodsOf(
-  { start, next }: PeriodBucket,
+  { start, end }: PeriodBucket,
   view: DatasetGranularity,
   time: DatasetTime,
 ): number[] {
   const shift = daysToOwner(view, time);
-  return periodStartsBetween(start - shift, next - 1 - shift, time.sourceGranularity, time);
+  return periodStartsBetween(start - shift, end - shift, time.sourceGranularity, time);
 }
 
 export function periodLabel(start: number, view: DatasetGranularity): string {

@@ -12,7 +12,7 @@ export interface PeriodCoverage {
   readonly omitted: readonly PeriodBucket[];
 }
 
-export function coverPeriods(
+export function periodCoverage(
   buckets: readonly PeriodBucket[],
   dates: readonly SelectedDate[],
   view: DatasetGranularity,

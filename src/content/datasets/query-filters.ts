@@ -18,7 +18,7 @@ const MAX_FILTERS = 10;
 const MAX_FILTER_VALUES = 100;
 
 /** Reads the `where` of a query: one test for each filter, all of which a row must pass. */
-export function readFilters(where: unknown, fields: readonly DatasetField[]): RowFilter[] {
+export function normalizeFilters(where: unknown, fields: readonly DatasetField[]): RowFilter[] {
   if (where === undefined) return [];
   if (!Array.isArray(where) || where.length > MAX_FILTERS) {
     throw datasetQueryError(`Dataset query where must contain at most ${MAX_FILTERS} filters.`);
@@ -44,7 +44,7 @@ function readFilter(filter: unknown, fields: readonly DatasetField[]): RowFilter
   }
   return {
     field: name,
-    values: new Set(values.map((value: unknown) => filterValue(value, field))),
+    values: new Set(values.map((value: unknown) => coerceFilterValue(value, field))),
     keeps: op === 'eq' || op === 'in',
   };
 }
@@ -54,7 +54,7 @@ export function passesFilter({ values, keeps }: RowFilter, value: DatasetValue):
 }
 
 /** Null asks for blank cells. */
-function filterValue(value: unknown, { name, type }: DatasetField): DatasetValue {
+function coerceFilterValue(value: unknown, { name, type }: DatasetField): DatasetValue {
   const typed = value === null ? null : valueOfType(value, type);
   if (typed === undefined) {
     const expected = type === 'date' ? 'YYYY-MM-DD' : type;

@@ -6,7 +6,7 @@ import {
   type DatasetManifest,
   validateManifest,
 } from '../../content/dataset-manifest.js';
-import { type DatasetRow, readDatasetRows } from '../../content/datasets/dataset-rows.js';
+import { type DatasetRow, parseDatasetRows } from '../../content/datasets/dataset-rows.js';
 import { datasetError, parseDatasetJson } from '../../content/datasets/manifest-values.js';
 import { isJsonObject } from '../../content/json-value.js';
 import { sha256 } from '../hashes.js';
@@ -64,7 +64,7 @@ export async function loadDataset(location: DatasetLocation): Promise<LoadedData
   const text = await readFile(source.absolutePath, 'utf8');
   const dataset = {
     manifest,
-    rows: readDatasetRows(text, format, manifest),
+    rows: parseDatasetRows(text, format, manifest),
     manifestPath: file.relativePath,
     sourcePath: source.relativePath,
   };

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { APP_ROOT } from './build-info.js';
 import type { ToolVersionMonitor } from './types/tool-version.js';
@@ -17,37 +17,27 @@ interface RuntimeFile {
   readonly modifiedAt: number;
 }
 
-async function statIfPresent(file: string) {
-  return stat(file).catch((error: unknown) => {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null;
-    throw error;
-  });
-}
-
-async function filesUnder(appRoot: string, relativePath: string): Promise<RuntimeFile[]> {
+// Synchronous, since every start waits for it: a few hundred small files, read in parallel, take
+// several times as long.
+function filesUnder(appRoot: string, relativePath: string): RuntimeFile[] {
   const absolutePath = path.join(appRoot, relativePath);
-  const status = await statIfPresent(absolutePath);
+  const status = statSync(absolutePath, { throwIfNoEntry: false });
   if (status?.isFile()) {
     return [{ absolutePath, relativePath, size: status.size, modifiedAt: status.mtimeMs }];
   }
   if (!status?.isDirectory()) return [];
-  const names = (await readdir(absolutePath)).filter((name) => !SKIPPED_NAMES.has(name));
-  return filesOf(
-    appRoot,
-    names.map((name) => path.join(relativePath, name)),
+  return readdirSync(absolutePath)
+    .filter((name) => !SKIPPED_NAMES.has(name))
+    .flatMap((name) => filesUnder(appRoot, path.join(relativePath, name)));
+}
+
+function runtimeFiles(appRoot: string): RuntimeFile[] {
+  return RUNTIME_ENTRIES.flatMap((entry) => filesUnder(appRoot, entry)).sort((one, other) =>
+    one.relativePath < other.relativePath ? -1 : 1,
   );
 }
 
-async function filesOf(appRoot: string, entries: readonly string[]): Promise<RuntimeFile[]> {
-  return (await Promise.all(entries.map((entry) => filesUnder(appRoot, entry)))).flat();
-}
-
-async function runtimeFiles(appRoot: string): Promise<RuntimeFile[]> {
-  const files = await filesOf(appRoot, RUNTIME_ENTRIES);
-  return files.sort((one, other) => (one.relativePath < other.relativePath ? -1 : 1));
-}
-
-function fingerprintOf(parts: readonly (string | Uint8Array)[]): string {
+function fingerprintOf(parts: Iterable<string | Uint8Array>): string {
   const hash = createHash('sha256');
   for (const part of parts) hash.update(part).update('\0');
   return hash.digest('hex');
@@ -66,19 +56,18 @@ export interface ToolFingerprint {
   readonly files: readonly string[];
 }
 
-async function fingerprintFiles(files: readonly RuntimeFile[]): Promise<ToolFingerprint> {
-  const parts = await Promise.all(
-    files.map(async (file) => [file.relativePath, await readFile(file.absolutePath)]),
-  );
+function fingerprintFiles(files: readonly RuntimeFile[]): ToolFingerprint {
   return {
-    fingerprint: fingerprintOf(parts.flat()),
+    fingerprint: fingerprintOf(
+      files.flatMap((file) => [file.relativePath, readFileSync(file.absolutePath)]),
+    ),
     statFingerprint: statFingerprintOf(files),
     files: files.map((file) => file.relativePath),
   };
 }
 
 export async function toolFingerprint({ appRoot = APP_ROOT } = {}): Promise<ToolFingerprint> {
-  return fingerprintFiles(await runtimeFiles(appRoot));
+  return fingerprintFiles(runtimeFiles(appRoot));
 }
 
 /** Tells whether the program's files changed since the monitor was made; it only looks when asked. */
@@ -98,9 +87,9 @@ export async function createToolVersionMonitor({
       const time = now();
       if (force || time - lastCheckAt >= minCheckIntervalMs) {
         lastCheckAt = time;
-        const files = await runtimeFiles(appRoot);
+        const files = runtimeFiles(appRoot);
         if (statFingerprintOf(files) !== current.statFingerprint) {
-          current = await fingerprintFiles(files);
+          current = fingerprintFiles(files);
         }
       }
       const { fingerprint } = current;

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
-import { ROUTES } from './routes/index.js';
+import { findRoute, loadApiRoutes } from './routes/index.js';
 import {
   createServerContext,
   type PreviewServerOptions,
@@ -21,6 +21,7 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
       sendFailure(response, error);
     });
   });
+  server.once('listening', () => void loadApiRoutes());
   server.on('close', () => void context.remoteMergePreparations.dispose());
   return Object.assign(server, {
     updateDesktopPreferences(preferences: unknown) {
@@ -39,11 +40,11 @@ export async function handleRequest(
     throw new PlainTextRefusal(405, 'Method Not Allowed');
   }
   const url = requestUrl(request);
-  const route = ROUTES.get(url.pathname);
   const publicFile = url.pathname.slice(1);
-  if (route) await route({ request, response, url, context });
-  else if (PUBLIC_FILES.has(publicFile)) await sendPublicFile(response, publicFile);
-  else throw new PlainTextRefusal(404, 'Not Found');
+  if (PUBLIC_FILES.has(publicFile)) return sendPublicFile(response, publicFile);
+  const route = await findRoute(url.pathname);
+  if (!route) throw new PlainTextRefusal(404, 'Not Found');
+  await route({ request, response, url, context });
 }
 
 /** The Host header plays no part in finding a route. */

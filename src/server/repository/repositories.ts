@@ -55,7 +55,12 @@ export async function createRepositoryInfo(
 ): Promise<RepositoryInfo> {
   await requireGitWorktree(repoRoot);
   const root = await realpath(repoRoot);
-  const worktrees = await listGitWorktrees(root);
+  const [worktrees, commonDir, remote, defaultFile] = await Promise.all([
+    listGitWorktrees(root),
+    gitCommonDirectory(root),
+    readOrigin(repoRoot).catch(() => ''),
+    initialFile?.relativePath ?? defaultDocument(repoRoot),
+  ]);
   const [first] = worktrees;
   const current = worktrees.find((worktree) => worktree.current) ?? first;
   const primary = worktrees.find((worktree) => !worktree.bare) ?? current;
@@ -65,15 +70,15 @@ export async function createRepositoryInfo(
     id,
     name: id,
     root,
-    defaultFile: initialFile?.relativePath ?? (await defaultDocument(repoRoot)),
+    defaultFile,
     branch: current.branch,
     detached: current.branch === '',
     head: current.head,
     worktreeId: worktreeIdForPath(root),
     worktreeName: current.name,
     repositoryRoot: primary.root,
-    commonDir: await gitCommonDirectory(root),
-    githubBlobRoot: await githubBlobRoot(repoRoot, current.branch || current.head),
+    commonDir,
+    githubBlobRoot: githubBlobRootOfRemote(remote, current.branch || current.head),
   };
 }
 

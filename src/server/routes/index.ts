@@ -1,20 +1,11 @@
-import { desktopRoutes } from './desktop.js';
-import { documentRoutes } from './documents.js';
-import { fileOperationRoutes } from './file-operations.js';
-import { fileRoutes } from './files.js';
-import { gitRoutes } from './git.js';
 import { pageRoutes } from './page.js';
-import { repositoryRoutes } from './repository.js';
 import type { Route } from './route.js';
 
-export const ROUTES: ReadonlyMap<string, Route> = new Map(
-  Object.entries({
-    ...pageRoutes,
-    ...repositoryRoutes,
-    ...documentRoutes,
-    ...fileRoutes,
-    ...fileOperationRoutes,
-    ...gitRoutes,
-    ...desktopRoutes,
-  }),
-);
+/** Most of the program stands behind the API: the page comes up while that loads. */
+export async function loadApiRoutes(): Promise<ReadonlyMap<string, Route>> {
+  return (await import('./api.js')).API_ROUTES;
+}
+
+export async function findRoute(path: string): Promise<Route | undefined> {
+  return Object.hasOwn(pageRoutes, path) ? pageRoutes[path] : (await loadApiRoutes()).get(path);
+}

@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { runGitCommand } from '../src/server/git/git-command.js';
+import { type Benchmark, medianTime } from './benchmark.js';
+
+/** Starts the built launcher and ends it as soon as it has answered the page. */
+async function showPage(folder: string): Promise<void> {
+  const launcher = path.resolve('dist/src/cli/corvane.js');
+  const server = spawn(process.execPath, [launcher, '--port', '0', '--no-open'], {
+    cwd: folder,
+    // The launcher notes its servers in the temporary folder.
+    env: { ...process.env, TMPDIR: folder },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const [line] = await once(createInterface(server.stdout), 'line');
+  const url = /http:\S+/.exec(String(line))?.[0] ?? '';
+  await (await fetch(url)).text();
+  server.kill();
+}
+
+export const launcherStart: Benchmark = {
+  name: 'Starting a server, from the command to its first answer',
+  goal: 'under 300 ms after Node itself has started',
+  async measure() {
+    const folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-bench-'));
+    try {
+      await runGitCommand(folder, ['init', '--quiet']);
+      const bare = await medianTime(() => once(spawn(process.execPath, ['-e', '0']), 'exit'));
+      const whole = await medianTime(() => showPage(folder));
+      const own = whole - bare;
+      return { result: `${own.toFixed(0)} ms (Node: ${bare.toFixed(0)} ms)`, ok: own < 300 };
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  },
+};

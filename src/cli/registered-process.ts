@@ -1,0 +1,111 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { type SystemCommand } from '../server/documents/system-open.js';
+import { runExternalCommand, textProperty } from '../server/external-command.js';
+import { isPortAvailable } from '../server/http/listen.js';
+import { isCurrentServer } from './running-servers.js';
+import { readServerRecord } from './server-record.js';
+
+const PORT_RELEASE_TIMEOUT_MS = 1500;
+const PORT_RELEASE_INTERVAL_MS = 100;
+
+export function tcpPortOwnerCommand(
+  platform: NodeJS.Platform,
+  pid: number,
+  port: number,
+): SystemCommand {
+  if (platform === 'win32') return { program: 'netstat', args: ['-ano', '-p', 'tcp'] };
+  return {
+    program: 'lsof',
+    args: ['-nP', '-a', '-p', String(pid), `-iTCP:${port}`, '-sTCP:LISTEN'],
+  };
+}
+
+export function tellsTcpPortOwner(
+  platform: NodeJS.Platform,
+  output: string,
+  pid: number,
+  port: number,
+): boolean {
+  if (platform !== 'win32') return output.trim() !== '';
+  return output.split('\n').some((line) => {
+    const [protocol = '', address = '', , state = '', owner] = line.trim().split(/\s+/);
+    return (
+      protocol.toUpperCase() === 'TCP' &&
+      state.toUpperCase() === 'LISTENING' &&
+      owner === String(pid) &&
+      address.endsWith(`:${port}`)
+    );
+  });
+}
+
+export function processCommandLineCommand(platform: NodeJS.Platform, pid: number): SystemCommand {
+  if (platform !== 'win32') return { program: 'ps', args: ['-p', String(pid), '-o', 'command='] };
+  const script = `(Get-CimInstance Win32_Process -Filter "ProcessId = ${pid}").CommandLine`;
+  return { program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-Command', script] };
+}
+
+/** Recognises the launcher by its own file or by the link that a package manager makes to it. */
+export function corvaneCommandLineLooksLikeCorvane(commandLine: string): boolean {
+  const text = commandLine.toLowerCase().replaceAll('\\', '/');
+  return /[/\s](?:src\/cli\/corvane\.js|\.?bin\/(?:corvane|pallisk|tessen))(?=["\s]|$)/.test(text);
+}
+
+async function outputOf({ program, args }: SystemCommand): Promise<string> {
+  return runExternalCommand(program, args).then(
+    ({ stdout }) => stdout,
+    () => '',
+  );
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** The launcher that was recorded for the port, when it still runs and still holds it. */
+async function registeredCorvaneProcessOnPort(
+  repoRoot: string,
+  port: number,
+): Promise<number | null> {
+  const { platform } = process;
+  const pid = Number((await readServerRecord(repoRoot, port))?.pid);
+  if (!Number.isInteger(pid) || pid <= 0 || !isAlive(pid)) return null;
+  const owners = await outputOf(tcpPortOwnerCommand(platform, pid, port));
+  if (!tellsTcpPortOwner(platform, owners, pid, port)) return null;
+  const commandLine = await outputOf(processCommandLineCommand(platform, pid));
+  return corvaneCommandLineLooksLikeCorvane(commandLine) ? pid : null;
+}
+
+/** Ends a process; answers whether its port came free in time. */
+async function endProcess(
+  pid: number,
+  signal: 'SIGTERM' | 'SIGKILL',
+  port: number,
+): Promise<boolean> {
+  try {
+    process.kill(pid, signal);
+  } catch (error) {
+    if (textProperty(error, 'code') !== 'ESRCH') throw error;
+  }
+  const end = performance.now() + PORT_RELEASE_TIMEOUT_MS;
+  while (performance.now() < end) {
+    if (await isPortAvailable(port)) return true;
+    await wait(PORT_RELEASE_INTERVAL_MS);
+  }
+  return false;
+}
+
+/** Makes a port free that a launcher of the same repository holds without serving it any more. */
+export async function stopRegisteredCorvaneProcessOnPort(
+  repoRoot: string,
+  port: number,
+): Promise<boolean> {
+  const pid = await registeredCorvaneProcessOnPort(repoRoot, port);
+  if (pid === null || pid === process.pid) return false;
+  // One that serves well began at the same moment as this one.
+  if (await isCurrentServer(port, repoRoot)) return false;
+  return (await endProcess(pid, 'SIGTERM', port)) || endProcess(pid, 'SIGKILL', port);
+}

@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process';
+import type { Server } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
+import { listeningPort } from '../server/http/listen.js';
+import type { RestartHook } from '../server/server-context.js';
+
+interface RunningLauncher {
+  /** The repository's folder. */
+  readonly cwd: string;
+  readonly getServer: () => Server;
+}
+
+async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number): Promise<void> {
+  const server = getServer();
+  const port = wantedPort ?? listeningPort(server);
+  // The answer to whoever asked for the restart goes out first.
+  await wait(100);
+  server.close();
+  await wait(150);
+  const [, entrypoint = ''] = process.argv;
+  spawn(process.execPath, [entrypoint, '--port', String(port), '--no-open'], {
+    cwd,
+    env: { ...process.env, CORVANE_RESTARTED: '1' },
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+  })
+    .on('error', () => undefined)
+    .unref();
+  await wait(200);
+  process.exit(0);
+}
+
+/**
+ * Puts a new launcher of the same repository in this one's place, on the port where the page waits.
+ * The document of this run is left out: it was named from another folder, and may be gone by now.
+ */
+export function createRestartSelf(launcher: RunningLauncher): RestartHook {
+  let hasBegun = false;
+  return (wantedPort) => {
+    if (!hasBegun) void restart(launcher, wantedPort);
+    hasBegun = true;
+  };
+}

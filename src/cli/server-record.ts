@@ -1,0 +1,76 @@
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { isJsonObject, type JsonObject } from '../content/json-object.js';
+import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
+import { sha256 } from '../server/hashes.js';
+import { textField } from '../server/http/json-request.js';
+
+/** The names under which servers of this product and its earlier versions introduce themselves. */
+const SUPPORTED_APP_IDS: readonly unknown[] = [CORVANE_PRODUCT_SLUG, 'pallisk', 'tessen'];
+
+/** Many systems share one temporary folder among all users; this one belongs to the user alone. */
+const SERVER_RECORD_DIR = path.join(
+  os.tmpdir(),
+  process.getuid ? `${CORVANE_PRODUCT_SLUG}-${process.getuid()}` : CORVANE_PRODUCT_SLUG,
+);
+const LEGACY_SERVER_RECORD_DIRS = ['pallisk', 'tessen'].map((name) => path.join(os.tmpdir(), name));
+
+/** What later launchers of a repository need to know about its server. */
+export interface ServerRecord {
+  readonly repoRoot: string;
+  readonly port: number;
+  readonly repoId: string;
+}
+
+/** Whether a health answer or a record tells of a server of this repository. */
+export function sameRepositoryCorvane(value: unknown, repoRoot: string): value is JsonObject {
+  return (
+    isJsonObject(value) &&
+    SUPPORTED_APP_IDS.includes(value['app']) &&
+    value['repoRoot'] === repoRoot
+  );
+}
+
+function recordName(repoRoot: string): string {
+  return `${sha256(repoRoot)}.json`;
+}
+
+export async function writeServerRecord({ repoRoot, port, repoId }: ServerRecord): Promise<void> {
+  const record = {
+    app: CORVANE_PRODUCT_SLUG,
+    repoRoot,
+    port,
+    repoId,
+    pid: process.pid,
+    entrypoint: process.argv[1] ?? '',
+    startedAt: new Date().toISOString(),
+  };
+  const file = path.join(SERVER_RECORD_DIR, recordName(repoRoot));
+  await mkdir(SERVER_RECORD_DIR, { recursive: true, mode: 0o700 });
+  // Never written through a link that somebody else may have put here.
+  await rm(file, { force: true });
+  await writeFile(file, `${JSON.stringify(record, null, 2)}\n`, { flag: 'wx' });
+}
+
+async function readJson(file: string): Promise<unknown> {
+  try {
+    return JSON.parse(await readFile(file, 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** What was recorded about the repository's server on this port, when anything was. */
+export async function readServerRecord(
+  repoRoot: string,
+  port: number,
+): Promise<{ readonly repoId: string; readonly pid: unknown } | null> {
+  for (const folder of [SERVER_RECORD_DIR, ...LEGACY_SERVER_RECORD_DIRS]) {
+    const record = await readJson(path.join(folder, recordName(repoRoot)));
+    if (sameRepositoryCorvane(record, repoRoot) && record['port'] === port) {
+      return { repoId: textField(record['repoId']), pid: record['pid'] };
+    }
+  }
+  return null;
+}

@@ -1,7 +1,7 @@
 import { type IncomingMessage, request } from 'node:http';
 import { json } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { JsonObject } from '../content/json-object.js';
+import type { JsonObject } from '../content/json-value.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
 import { isPortAvailable, laterPorts } from '../server/http/listen.js';
 import { readServerRecord, sameRepositoryCorvane } from './server-record.js';

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { isJsonObject, type JsonObject } from '../content/json-object.js';
+import { isJsonObject, type JsonObject } from '../content/json-value.js';
 import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
 import { sha256 } from '../server/hashes.js';
 import { textField } from '../server/http/json-request.js';

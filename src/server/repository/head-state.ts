@@ -2,12 +2,13 @@ import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
+import { type HeadState, readHeadFiles } from './head-files.js';
 import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
 
-type HeadState = Pick<RepositoryInfo, 'branch' | 'head'>;
-
-/** Branch and commit from one Git process, since every request of the page asks for them. */
+/** Branch and commit as cheaply as can be, since every request of the page asks for them. */
 async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
+  const found = await readHeadFiles(repo);
+  if (found) return found;
   try {
     const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];
     const [head = '', name = ''] = (await runGitCommand(repo.root, args)).stdout.trim().split('\n');

@@ -1,0 +1,35 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import type { RepositoryInfo } from '../../types/repository.js';
+
+export type HeadState = Pick<RepositoryInfo, 'branch' | 'head'>;
+
+/**
+ * Branch and commit from Git's own files, in a fraction of the time that a Git process takes to
+ * start. Null when they don't tell it plainly, as on a detached HEAD or with packed references.
+ */
+export async function readHeadFiles({
+  root,
+  commonDir,
+}: Pick<RepositoryInfo, 'root' | 'commonDir'>): Promise<HeadState | null> {
+  if (commonDir === '') return null;
+  try {
+    const gitFolder = await worktreeGitFolder(root);
+    const name = await readFile(path.join(gitFolder, 'HEAD'), 'utf8');
+    const branch = /^ref: refs\/heads\/(.+)\n$/.exec(name)?.[1];
+    if (branch === undefined) return null;
+    const commit = await readFile(path.join(commonDir, 'refs/heads', branch), 'utf8');
+    const head = /^([0-9a-f]{40,64})\n$/.exec(commit)?.[1];
+    return head === undefined ? null : { branch, head };
+  } catch {
+    return null;
+  }
+}
+
+/** The folder itself, or for a linked worktree a file that names it. */
+async function worktreeGitFolder(root: string): Promise<string> {
+  const entry = path.join(root, '.git');
+  const link = await readFile(entry, 'utf8').catch(() => '');
+  const folder = /^gitdir: (.+)\n$/.exec(link)?.[1];
+  return folder === undefined ? entry : path.resolve(root, folder);
+}

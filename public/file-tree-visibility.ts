@@ -45,6 +45,10 @@ function cleanPath(path: string): string {
     .replace(/^\/+|\/+$/g, '');
 }
 
+function pathOf({ path, name }: FileTreeNode, parentPath: string): string {
+  return path ? cleanPath(path) : treeDirectoryPath(parentPath, name);
+}
+
 type TreePaths = string | Iterable<string | { readonly path: string }>;
 
 function pathSet(paths: TreePaths): ReadonlySet<string> {
@@ -97,17 +101,17 @@ export function filterFileTreeByVisibility(
   const matched = pathSet(searchMatchedPaths);
   const wanted = new Set([cleanPath(currentFile), ...pathSet(gitChangedPaths)]);
 
-  const isVisible = (file: TreeFile, path: string, { isTechnical, isRevealed }: Surroundings) => {
+  const isVisible = (file: TreeFile, around: Surroundings) => {
     if (file.placeholder && !includePlaceholders) return false;
-    if (isRevealed || (!isTechnical && isContentFile(file))) return true;
+    if (around.isRevealed || (!around.isTechnical && isContentFile(file))) return true;
+    const path = pathOf(file, around.path);
     return wanted.has(path) || isAtOrBelow(path, matched) || isSearchMatch(file);
   };
 
   const visibleNodes = (siblings: readonly FileTreeNode[], around: Surroundings): FileTreeNode[] =>
     siblings.flatMap((node): FileTreeNode[] => {
-      const path = node.path ? cleanPath(node.path) : treeDirectoryPath(around.path, node.name);
-      if (node.type === 'file') return isVisible(node, path, around) ? [node] : [];
-
+      if (node.type === 'file') return isVisible(node, around) ? [node] : [];
+      const path = pathOf(node, around.path);
       const isRevealed = around.isRevealed || isAtOrBelow(path, matched);
       const isInTools = around.isTechnical || TECHNICAL_FOLDERS.has(node.name.toLowerCase());
       const isTechnical = !isRevealed && isInTools;

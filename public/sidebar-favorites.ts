@@ -134,22 +134,29 @@ export function replaceSidebarFavoritePath(
   return applySidebarFavoriteOperation(value, operation).scopes;
 }
 
-function nodesByFavorite(
+/** The nodes that the favorites name, by the favorites' keys. */
+function favoriteNodes(
   nodes: readonly FileTreeNode[],
-  parentPath = '',
-  found = new Map<string, FileTreeNode>(),
+  favorites: readonly SidebarFavorite[],
 ): ReadonlyMap<string, FileTreeNode> {
-  for (const node of nodes) {
-    const place = parentPath === '' ? node.name : `${parentPath}/${node.name}`;
-    const isFile = node.type === 'file';
-    const favorite = normalizeFavorite({
-      type: isFile ? 'document' : 'directory',
-      path: isFile ? node.path || place : place,
-    });
-    if (!favorite) continue;
-    found.set(keyOf(favorite), node);
-    if (!isFile) nodesByFavorite(node.children, favorite.path, found);
-  }
+  const found = new Map<string, FileTreeNode>();
+  const names = new Set(favorites.map(({ path }) => path.split('/').at(-1)));
+  const visit = (siblings: readonly FileTreeNode[], parentPath: string) => {
+    for (const node of siblings) {
+      const isFile = node.type === 'file';
+      // Trees are large, favorites few.
+      if (isFile && !names.has(node.name)) continue;
+      const place = parentPath === '' ? node.name : `${parentPath}/${node.name}`;
+      const favorite = normalizeFavorite({
+        type: isFile ? 'document' : 'directory',
+        path: isFile ? node.path || place : place,
+      });
+      if (!favorite) continue;
+      found.set(keyOf(favorite), node);
+      if (!isFile) visit(node.children, favorite.path);
+    }
+  };
+  if (names.size > 0) visit(nodes, '');
   return found;
 }
 
@@ -158,8 +165,9 @@ export function favoriteNodesFromTree(
   nodes: readonly FileTreeNode[],
   favorites: unknown,
 ): FileTreeNode[] {
-  const present = nodesByFavorite(nodes);
-  return normalizeSidebarFavorites(favorites).flatMap((favorite): FileTreeNode[] => {
+  const wanted = normalizeSidebarFavorites(favorites);
+  const present = favoriteNodes(nodes, wanted);
+  return wanted.flatMap((favorite): FileTreeNode[] => {
     const node = structuredClone(present.get(keyOf(favorite)));
     if (!node) return [];
     return [node.type === 'directory' ? { ...node, path: favorite.path } : node];
@@ -171,8 +179,9 @@ export function missingSidebarFavoritesFromTree(
   nodes: readonly FileTreeNode[],
   favorites: unknown,
 ): readonly SidebarFavorite[] {
-  const present = nodesByFavorite(nodes);
-  return normalizeSidebarFavorites(favorites).filter((favorite) => !present.has(keyOf(favorite)));
+  const wanted = normalizeSidebarFavorites(favorites);
+  const present = favoriteNodes(nodes, wanted);
+  return wanted.filter((favorite) => !present.has(keyOf(favorite)));
 }
 
 interface FavoriteStateCallbacks<Outcome> {

@@ -1,4 +1,4 @@
-import type { HttpStatusError } from '../../server/http-status-error.js';
+import type { HttpStatusError } from '../../http-status-error.js';
 import { scalarText } from '../json-value.js';
 import { parseNumberText } from '../number-text.js';
 import { parseDay } from './calendar.js';

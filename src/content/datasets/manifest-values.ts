@@ -1,4 +1,4 @@
-import { HttpStatusError } from '../../server/http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import { isJsonObject, type JsonObject } from '../json-value.js';
 
 /** A fault in a manifest or its data, told to the reader in the place of the component. */

@@ -5,7 +5,7 @@ import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { exactObjectKeys } from '../http/json-request.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import { loadDataset } from './datasets.js';
 

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import type { Locale } from '../../../public/i18n.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { NewDocumentPath } from '../repository/new-document-path.js';
 import { isExistingEntry } from '../repository/paths.js';
 import { localizedServerMessage } from '../server-messages.js';

@@ -6,7 +6,7 @@ import type { ImageAssetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { sha256 } from '../hashes.js';
 import { readJsonFields } from '../http/json-request.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import { isMissingEntry, resolveInsideRepo, resolvePreviewPath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';

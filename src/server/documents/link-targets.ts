@@ -5,7 +5,7 @@ import { decodeLinkPath, encodeLinkPath, splitDestinationSuffix } from '../../co
 import { extractTitle } from '../../content/markdown/document-title.js';
 import type { LinkTargetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import {
   isInsideFolder,
   relativeRepositoryPath,

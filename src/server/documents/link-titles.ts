@@ -1,6 +1,6 @@
 import createMarkdownIt from 'markdown-it';
 import type { LinkTitlePayload } from '../../types/documents.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 
 const REQUEST_TIMEOUT_MS = 3500;
 const BODY_LIMIT_BYTES = 256_000;

@@ -4,7 +4,7 @@ import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { overwriteFile } from '../file-changes.js';
 import { readJsonFields } from '../http/json-request.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import { resolveOpenablePath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { queueWrite } from '../write-queue.js';

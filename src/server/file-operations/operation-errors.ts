@@ -1,5 +1,5 @@
 import { createTranslator, type MessageCatalog } from '../../../public/i18n.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 
 export const FILE_OPERATION_MESSAGES = {
   en: {

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 
 /** Content types by the extension of the served file. */
 export const CONTENT_TYPES: Readonly<Record<string, string>> = {

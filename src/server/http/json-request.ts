@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { isJsonObject, type JsonObject } from '../../content/json-value.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 
 function isJsonRequest(request: IncomingMessage): boolean {
   const [mediaType = ''] = (request.headers['content-type'] ?? '').split(';');

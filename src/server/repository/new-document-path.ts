@@ -1,6 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
 

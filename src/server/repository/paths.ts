@@ -5,7 +5,7 @@ import type { FileTypeInfo } from '../../types/files.js';
 import { ExternalCommandOutputError } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
-import { HttpStatusError } from '../http-status-error.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { GitOptions } from './git-worktrees.js';
 import {
   extensionForPath,

@@ -56,6 +56,12 @@ test('favorites come from the tree in the order they were added', () => {
   expect(missingSidebarFavoritesFromTree(tree, favorites)).toEqual(documents('docs/gone.md'));
 });
 
+test.each([' a.md', 'docs/ a.md'])('the favorite %j is found again', (path) => {
+  const name = ' a.md';
+  const file = { type: 'file', name, path, kind: 'markdown' } as const;
+  expect(missingSidebarFavoritesFromTree([file], documents(path))).toEqual([]);
+});
+
 test('stored scopes are read back without what is damaged', () => {
   const stored: unknown = JSON.parse(
     '{"__proto__":[{"type":"document","path":"a.md"}]," ":[{"type":"document","path":"a.md"}],"b":[1]}',

@@ -140,12 +140,12 @@ function favoriteNodes(
   favorites: readonly SidebarFavorite[],
 ): ReadonlyMap<string, FileTreeNode> {
   const found = new Map<string, FileTreeNode>();
-  const names = new Set(favorites.map(({ path }) => path.split('/').at(-1)));
+  const names = new Set(favorites.map(({ path }) => path.split('/').at(-1)?.trim()));
   const visit = (siblings: readonly FileTreeNode[], parentPath: string) => {
     for (const node of siblings) {
       const isFile = node.type === 'file';
       // Trees are large, favorites few.
-      if (isFile && !names.has(node.name)) continue;
+      if (isFile && !names.has(node.name.trim())) continue;
       const place = parentPath === '' ? node.name : `${parentPath}/${node.name}`;
       const favorite = normalizeFavorite({
         type: isFile ? 'document' : 'directory',

@@ -37,7 +37,8 @@ export interface TestServer {
   post(target: string, body?: unknown): Promise<TestAnswer>;
 }
 
-async function makeRepository(files: Readonly<Record<string, string>>): Promise<string> {
+/** A new repository, gone when the running test ends. */
+export async function useRepository(files: Readonly<Record<string, string>>): Promise<string> {
   const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-server-')));
   onTestFinished(() => rm(folder, { recursive: true, force: true }));
   const root = path.join(folder, 'notes');
@@ -58,7 +59,7 @@ export async function useTestServer(
   files: Readonly<Record<string, string>> = { 'README.md': '# Notes\n' },
   options: Partial<PreviewServerOptions> = {},
 ): Promise<TestServer> {
-  const root = await makeRepository(files);
+  const root = await useRepository(files);
   const repository = await createRepositoryInfo(root);
   const server = createPreviewServer({ repoRoot: root, repository, ...options });
   server.listen(0, '127.0.0.1');

@@ -1,0 +1,127 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { cp, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { isPortAvailable, listenWithFallback } from '../src/server/http/listen.js';
+import { useRepository } from '../src/server/testing/test-server.js';
+
+const PROGRAM = fileURLToPath(new URL('../dist', import.meta.url));
+
+interface Terminal {
+  readonly root: string;
+  /** Runs the launcher until it has ended or serves; answers what it printed. */
+  readonly corvane: (line: string, place?: { cwd?: string; program?: string }) => Promise<string>;
+  /** The process that serves the repository. */
+  readonly server: () => Promise<number>;
+}
+
+/** A terminal in a new repository, with a temporary folder of its own. */
+async function useTerminal(): Promise<Terminal> {
+  const root = await useRepository({ 'README.md': '# Notes\n', 'docs/a.md': '# A\n' });
+  const temporary = path.join(root, '../temporary');
+  await mkdir(temporary);
+
+  const server = async () => {
+    const record = (await readdir(temporary, { recursive: true })).find((name) =>
+      name.endsWith('.json'),
+    );
+    const text = record ? await readFile(path.join(temporary, record), 'utf8') : '';
+    return Number(/"pid": (\d+)/.exec(text)?.[1]);
+  };
+  const launchers: ChildProcess[] = [];
+  onTestFinished(async () => {
+    for (const launcher of launchers) launcher.kill('SIGKILL');
+    // A server that restarted is nobody's child.
+    const pid = await server();
+    if (pid && !launchers.some((launcher) => launcher.pid === pid)) process.kill(pid);
+  });
+
+  const corvane: Terminal['corvane'] = async (line, { cwd = root, program = PROGRAM } = {}) => {
+    const entry = path.join(program, 'src/cli/corvane.js');
+    const launcher = spawn(process.execPath, [entry, '--no-open', ...line.split(' ')], {
+      cwd,
+      env: { ...process.env, TMPDIR: temporary },
+    });
+    launchers.push(launcher);
+    let printed = '';
+    let hasEnded = false;
+    for (const stream of [launcher.stdout, launcher.stderr]) {
+      stream.on('data', (chunk) => {
+        printed += String(chunk);
+      });
+    }
+    launcher.on('close', () => {
+      hasEnded = true;
+    });
+    await vi.waitUntil(() => hasEnded || printed.includes('Ctrl+C'), { timeout: 30_000 });
+    return printed;
+  };
+  return { root, server, corvane };
+}
+
+async function freePort(): Promise<number> {
+  const probe = createServer();
+  const port = await listenWithFallback(probe, 0);
+  probe.close();
+  return port;
+}
+
+test('a second command finds the server of the first', async () => {
+  const { root, corvane } = await useTerminal();
+  const port = await freePort();
+  const address = `http://127.0.0.1:${port}/?repo=notes&file=`;
+  const docs = path.join(root, 'docs');
+  expect(await corvane(`a.md --port ${port}`, { cwd: docs })).toBe(
+    `Corvane running at ${address}docs%2Fa.md\nPress Ctrl+C to stop.\n`,
+  );
+  expect(await corvane(`README.md --port ${port}`)).toBe(
+    `Corvane already running at ${address}README.md\n`,
+  );
+});
+
+test('a server that had to give way comes back to the wanted port when it is free', async () => {
+  const { corvane } = await useTerminal();
+  const other = createServer((_request, response) => response.end('something else'));
+  const port = await listenWithFallback(other, 0);
+  expect(await corvane(`--port ${port}`)).not.toContain(`:${port}/`);
+  other.close();
+  await vi.waitUntil(() => isPortAvailable(port));
+  expect(await corvane(`--port ${port}`)).toContain(`already running at http://127.0.0.1:${port}/`);
+});
+
+test('after an update the server restarts where the page waits, whatever became of the document', async () => {
+  const { root, corvane, server } = await useTerminal();
+  const program = path.join(root, '../program');
+  await cp(PROGRAM, program, { recursive: true });
+  await symlink(path.join(PROGRAM, '../node_modules'), path.join(program, 'node_modules'));
+  const port = await freePort();
+  await corvane(`docs/a.md --port ${port}`, { program });
+  const first = await server();
+
+  await writeFile(path.join(program, 'public/new.js'), '');
+  await rm(path.join(root, 'docs'), { recursive: true });
+  expect(await corvane(`--port ${port}`, { program })).toBe(
+    `Corvane already running at http://127.0.0.1:${port}/?repo=notes\n`,
+  );
+  expect(await server()).not.toBe(first);
+});
+
+test('a launcher that no longer answers makes room', async () => {
+  const { corvane, server } = await useTerminal();
+  const port = await freePort();
+  await corvane(`--port ${port}`);
+  process.kill(await server(), 'SIGSTOP');
+  expect(await corvane(`--port ${port}`)).toContain(`Corvane running at http://127.0.0.1:${port}/`);
+});
+
+test('what cannot be served is told', async () => {
+  const { root, corvane } = await useTerminal();
+  const outside = path.join(root, '..');
+  expect(await corvane('', { cwd: outside })).toBe(
+    `Could not find a git repository from ${outside}\n`,
+  );
+  expect(await corvane('--port abc')).toContain('port');
+  expect(await corvane('missing.md')).toContain('missing.md');
+});

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { isPortAvailable, listenWithFallback } from '../src/server/http/listen.js';
+import { listenWithFallback } from '../src/server/http/listen.js';
 import { useRepository } from '../src/server/testing/test-server.js';
 
 const PROGRAM = fileURLToPath(new URL('../dist', import.meta.url));
@@ -81,17 +81,25 @@ test('a second command finds the server of the first', async () => {
   );
 });
 
-test('a server that had to give way comes back to the wanted port when it is free', async () => {
-  const { corvane } = await useTerminal();
+test('a server stays where its page waits, until a command wants it elsewhere', async () => {
+  const { corvane, server } = await useTerminal();
   const other = createServer((_request, response) => response.end('something else'));
-  const port = await listenWithFallback(other, 0);
-  expect(await corvane(`--port ${port}`)).not.toContain(`:${port}/`);
+  const wanted = await listenWithFallback(other, 0);
+  const address = /http:\/\/[\d.:]+/.exec(await corvane(`--port ${wanted}`))?.[0];
+  expect(address).not.toContain(`:${wanted}`);
   other.close();
-  await vi.waitUntil(() => isPortAvailable(port));
-  expect(await corvane(`--port ${port}`)).toContain(`already running at http://127.0.0.1:${port}/`);
+
+  const first = await server();
+  await fetch(`${address}/api/restart`, { method: 'POST' });
+  await vi.waitUntil(async () => (await server()) !== first, { timeout: 10_000 });
+  expect((await fetch(`${address}/api/health`)).ok).toBe(true);
+
+  expect(await corvane(`--port ${wanted}`)).toContain(
+    `already running at http://127.0.0.1:${wanted}/`,
+  );
 });
 
-test('after an update the server restarts where the page waits, whatever became of the document', async () => {
+test('a server restarts after an update of the program, whatever became of its document', async () => {
   const { root, corvane, server } = await useTerminal();
   const program = path.join(root, '../program');
   await cp(PROGRAM, program, { recursive: true });

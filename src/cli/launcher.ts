@@ -3,37 +3,28 @@ import { openerCommand, startDetached } from '../server/documents/system-open.js
 import { previewServerUrl } from '../server/http/addresses.js';
 import { listenWithFallback } from '../server/http/listen.js';
 import { createPreviewServer, type PreviewServer } from '../server/preview-server.js';
-import { findRepoRoot, resolveOpenablePath } from '../server/repository/paths.js';
+import {
+  findRepoRoot,
+  type OpenablePath,
+  resolveOpenablePath,
+} from '../server/repository/paths.js';
 import { createRepositoryInfo } from '../server/repository/repositories.js';
 import { createToolVersionMonitor } from '../tool-version.js';
 import { parseArgs } from './arguments.js';
 import { stopRegisteredCorvaneProcessOnPort } from './registered-process.js';
 import { createRestartSelf } from './restart-self.js';
-import { findReusableCorvaneUrl } from './running-servers.js';
+import {
+  findReusableCorvaneUrl,
+  type LaunchTarget,
+  reusableCorvaneUrl,
+} from './running-servers.js';
 import { writeServerRecord } from './server-record.js';
 
-function openBrowser(url: string): void {
-  startDetached(openerCommand(process.platform, url));
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
-/** Shows the repository of the current folder in the browser, from a running server or a new one. */
-export async function runCli(args: readonly string[] = process.argv.slice(2)): Promise<void> {
-  const { file, port, open } = parseArgs(args);
-  const repoRoot = await findRepoRoot();
-  const initialFile = file ? await resolveOpenablePath(repoRoot, path.resolve(file)) : null;
-  const relativePath = initialFile?.relativePath ?? '';
-
-  const runningUrl = await findReusableCorvaneUrl({ repoRoot, port, relativePath });
-  if (runningUrl) {
-    console.log(`Corvane already running at ${runningUrl}`);
-    if (open) openBrowser(runningUrl);
-    return;
-  }
-
+/** A server of the repository, as it is once it listens. */
+async function startServer(
+  { repoRoot, port: wantedPort }: LaunchTarget,
+  initialFile: OpenablePath | null,
+) {
   const [repository, toolVersionMonitor] = await Promise.all([
     createRepositoryInfo(repoRoot, initialFile),
     createToolVersionMonitor(),
@@ -45,15 +36,36 @@ export async function runCli(args: readonly string[] = process.argv.slice(2)): P
     toolVersionMonitor,
     restartSelf: createRestartSelf({ cwd: repoRoot, getServer: () => server }),
   });
-  const boundPort = await listenWithFallback(server, port, (takenPort) =>
+  const port = await listenWithFallback(server, wantedPort, (takenPort) =>
     stopRegisteredCorvaneProcessOnPort(repoRoot, takenPort),
   );
-  const { id: repoId, defaultFile } = repository;
-  await writeServerRecord({ repoRoot, port: boundPort, repoId }).catch((error: unknown) => {
-    console.error(`Other launchers will not find this server: ${messageOf(error)}`);
+  return { server, port, repoId: repository.id, relativePath: repository.defaultFile };
+}
+
+/** Shows the repository of the current folder in the browser, from a running server or a new one. */
+export async function runCli(args: readonly string[] = process.argv.slice(2)): Promise<void> {
+  const { file, port, open } = parseArgs(args);
+  const repoRoot = await findRepoRoot();
+  const initialFile = file ? await resolveOpenablePath(repoRoot, path.resolve(file)) : null;
+  const target = { repoRoot, port, relativePath: initialFile?.relativePath ?? '' };
+  const show = (state: string, url: string) => {
+    console.log(`Corvane ${state} at ${url}`);
+    if (open) startDetached(openerCommand(process.platform, url));
+  };
+
+  const runningUrl = await findReusableCorvaneUrl(target);
+  if (runningUrl) return show('already running', runningUrl);
+
+  const { server, ...address } = await startServer(target, initialFile);
+  // Another launcher of the repository may have begun at the same moment and been faster.
+  const fasterUrl = address.port === port ? null : await reusableCorvaneUrl(port, target);
+  if (fasterUrl) {
+    server.close();
+    return show('already running', fasterUrl);
+  }
+  await writeServerRecord({ repoRoot, ...address }).catch((error: unknown) => {
+    console.error(`Could not note where the server runs: ${String(error)}`);
   });
-  const url = previewServerUrl({ port: boundPort, relativePath: defaultFile, repoId });
-  console.log(`Corvane running at ${url}`);
+  show('running', previewServerUrl(address));
   console.log('Press Ctrl+C to stop.');
-  if (open) openBrowser(url);
 }

@@ -80,7 +80,11 @@ async function reusableUrlForPort(
   return previewServerUrl({ port, relativePath, repoId: record?.repoId ?? '' });
 }
 
-async function reusableCorvaneUrl(port: number, target: LaunchTarget): Promise<string | null> {
+/** The page of the server on this port, when it serves the repository; a stale one restarts first. */
+export async function reusableCorvaneUrl(
+  port: number,
+  target: LaunchTarget,
+): Promise<string | null> {
   const { repoRoot } = target;
   const health = await checkedHealthPayload(port, repoRoot);
   if (!health?.['toolFingerprint']) return null;

@@ -1,5 +1,6 @@
 import type { GitStatusPayload } from '../../../src/types/git.js';
 import type { FileTreePayload } from '../../../src/types/repository-payloads.js';
+import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
@@ -41,7 +42,7 @@ export async function loadGitStatus(): Promise<void> {
     enforceCurrentRepoEditCapability();
   }
   state.gitChanges = status?.changes ?? [];
-  if (hasTreeChanged(previousChanges, state.gitChanges)) renderTree();
+  if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
 }
 
 async function refreshTreeAndGitStatus(): Promise<void> {

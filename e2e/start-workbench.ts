@@ -1,0 +1,85 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { runGitCommand } from '../src/server/git/git-command.js';
+import { chromiumPath } from './chromium.js';
+
+const PROGRAM = fileURLToPath(new URL('../dist/src/cli/corvane.js', import.meta.url));
+
+/** The built program on a real repository, with its page open. */
+export interface Workbench {
+  readonly page: Page;
+  readonly browser: Browser;
+  /** The server's address, without a path. */
+  readonly origin: string;
+  readonly root: string;
+  readonly write: (file: string, content: string | Uint8Array) => Promise<void>;
+  readonly git: (...args: string[]) => Promise<string>;
+  /** What the page failed with and nobody caught. */
+  readonly errors: readonly Error[];
+  readonly close: () => Promise<void>;
+}
+
+export interface WorkbenchOptions {
+  readonly files: Readonly<Record<string, string | Uint8Array>>;
+  /** Path and query of the page's address. */
+  readonly address?: string;
+  readonly context?: BrowserContextOptions;
+  /** Runs in the page before its own scripts. */
+  readonly initScript?: () => void;
+}
+
+async function startServer(root: string) {
+  const server = spawn(process.execPath, [PROGRAM, '--no-open', '--port', '0'], { cwd: root });
+  const stop = async () => {
+    if (server.exitCode !== null || server.signalCode !== null) return;
+    server.kill();
+    await once(server, 'exit');
+  };
+  for await (const line of createInterface(server.stdout)) {
+    const origin = /http:\/\/[\d.]+:\d+/.exec(line)?.[0];
+    if (origin) return { origin, stop };
+  }
+  throw new Error('The server ended before it printed its address.');
+}
+
+export async function startWorkbench({
+  files,
+  address = '/',
+  context = {},
+  initScript,
+}: WorkbenchOptions): Promise<Workbench> {
+  const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-e2e-')));
+  const root = path.join(folder, 'notes');
+  const write = async (file: string, content: string | Uint8Array) => {
+    await mkdir(path.dirname(path.join(root, file)), { recursive: true });
+    await writeFile(path.join(root, file), content);
+  };
+  const git = async (...args: string[]) => (await runGitCommand(root, args)).stdout.trim();
+  for (const [file, content] of Object.entries(files)) await write(file, content);
+  await git('init', '--quiet', '--template=', '-b', 'main');
+  await git('config', 'user.name', 'Ann');
+  await git('config', 'user.email', 'ann@example.org');
+  await git('add', '--all');
+  await git('commit', '--quiet', '-m', 'Begin');
+
+  const server = await startServer(root);
+  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  const close = async () => {
+    await browser.close();
+    await server.stop();
+    await rm(folder, { recursive: true, force: true });
+  };
+  const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, ...context });
+  const errors: Error[] = [];
+  page.on('pageerror', (error) => errors.push(error));
+  if (initScript) await page.addInitScript(initScript);
+  await page.goto(server.origin + address);
+  await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
+  return { page, browser, origin: server.origin, root, write, git, errors, close };
+}

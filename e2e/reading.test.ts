@@ -1,34 +1,85 @@
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
+const PLAN = `# Plan\n\n${Array.from({ length: 60 }, (_, index) => `## Part ${index + 1}\n\nText.\n`).join('\n')}`;
+
 const FILES = {
-  'README.md': '# Team notes\n\nSee [the plan](docs/plan.md#part-30).\n',
-  'docs/plan.md': `# Plan\n\n${Array.from({ length: 60 }, (_, index) => `## Part ${index + 1}\n\nText.\n`).join('\n')}`,
+  'README.md': '# Team notes\n\nSee [the plan](docs/plan.md) and [line 7](docs/plan.md#L7).\n',
+  'docs/plan.md': PLAN,
   'docs/setup.md': '# Setup\n',
 };
 
 test('a reader follows a link, goes back, reloads, and sees what changes on disk', async () => {
   const { page, write, origin } = await openWorkbench({ files: FILES });
-  const heading = page.locator('#document-content h1');
-  const tab = page.locator('.document-tab');
-  expect(await heading.textContent()).toBe('Team notes');
+  const content = page.locator('#document-content');
+  const title = (text: string) => page.waitForSelector(`#document-content h1:text-is("${text}")`);
+  await title('Team notes');
 
   await page.click('text=the plan');
-  await page.waitForSelector('#document-content h1:text("Plan")');
-  expect(await tab.allTextContents()).toEqual(['plan.md×']);
+  await title('Plan');
+  expect(await page.locator('.document-tab-title').allTextContents()).toEqual(['plan.md']);
   expect(page.url()).toBe(`${origin}/?repo=notes&file=docs%2Fplan.md`);
 
   await page.click('#history-back');
-  await page.waitForSelector('#document-content h1:text("Team notes")');
+  await title('Team notes');
   await page.click('#history-forward');
-  await page.waitForSelector('#document-content h1:text("Plan")');
+  await title('Plan');
 
-  await page.locator('#document-content').evaluate((content) => content.scrollTo(0, 900));
-  await write('docs/plan.md', `${FILES['docs/plan.md']}\n## New\n`);
-  await page.waitForSelector('#document-content h2:text("New")', { state: 'attached' });
-  expect(await page.locator('#document-content').evaluate(({ scrollTop }) => scrollTop)).toBe(900);
+  await content.evaluate((element) => element.scrollTo(0, 900));
+  await write('docs/plan.md', `${PLAN}\n## New\n`);
+  await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
+  expect(await content.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 
   await page.reload();
-  await page.waitForSelector('#document-content h1:text("Plan")');
-  expect(await tab.allTextContents()).toEqual(['plan.md×']);
+  await title('Plan');
+  await page.goBack();
+  expect(await page.locator('#document-content h1').textContent()).toBe('Plan');
+});
+
+test('tabs open beside each other, close, and come back with the next visit', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const tabs = page.locator('.document-tab-title');
+  await page.click('text=the plan', { modifiers: ['Control'] });
+  expect(await tabs.allTextContents()).toEqual(['README.md', 'plan.md']);
+  expect(await page.locator('.document-tab.is-active').textContent()).toContain('README.md');
+
+  await tabs.nth(1).click();
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
+  await page.dragAndDrop('.document-tab:nth-child(2)', '.document-tab:nth-child(1)', {
+    targetPosition: { x: 5, y: 10 },
+  });
+  expect(await tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
+  await page.reload();
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
+  expect(await tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
+
+  await page.locator('.document-tab.is-active .document-tab-close').click();
+  await page.waitForSelector('#document-content h1:text-is("Team notes")');
+  await page.locator('.document-tab-close').click();
+  await page.waitForSelector('#document-empty-state:visible');
+});
+
+test('selected lines stand in the address and open again from it', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  await page.click('text=line 7');
+  await page.waitForSelector('.source-line-button.is-selected[data-source-line="7"]');
+  await page.click('#document-content [data-source-line="11"]', { modifiers: ['Shift'] });
+  expect(new URL(page.url()).hash).toBe('#L7-L11');
+
+  await page.reload();
+  await page.waitForSelector('.source-line-button.is-selected[data-source-line="11"]');
+  expect(await page.locator('.source-line-button.is-selected').count()).toBe(3);
+  await page.click('#document-content h1');
+  expect(new URL(page.url()).hash).toBe('');
+});
+
+test('the outline follows the reader, and leads them', async () => {
+  const { page } = await openWorkbench({ files: FILES, address: '/?file=docs/plan.md' });
+  const active = page.locator('.outline-link.is-active');
+  await page.click('.outline-link:text-is("Part 40")');
+  expect(await active.textContent()).toBe('Part 40');
+  await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
+  await page.waitForFunction(() => !document.querySelector('.outline-link.is-active'));
+  await page.click('#document-outline-toggle');
+  expect(await page.locator('#document-outline').isVisible()).toBe(false);
 });

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+test('every kind of file shows what is in it', async () => {
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': '# Files\n\n![dot](dot.png)\n',
+      'dot.png': PIXEL,
+      'data.csv': 'name,value\n"a, b",1\n',
+      'data.json': '{"list":[1,{"deep":null}]}',
+      'data.jsonl': '{"a":1}\nbroken\n',
+      'page.html': '<h1>Framed</h1><script>parent.document.title = "reached"</script>',
+      'code.py': 'print("x")\n',
+      'thing.bin': Buffer.from([0, 1, 2]),
+    },
+  });
+  await page.waitForFunction(
+    () => document.querySelector<HTMLImageElement>('.tessen-image')?.naturalWidth,
+  );
+  const expected = [
+    ['dot.png', '.file-preview-image img'],
+    ['data.csv', 'td:text-is("a, b")'],
+    ['data.json', '.json-tree-meta:text-is("Array(2)")'],
+    ['data.jsonl', '.ndjson-record-invalid'],
+    ['code.py', 'code.language-code:has-text("print")'],
+    ['thing.bin', '.file-preview-message h1'],
+    ['page.html', 'iframe.is-html'],
+  ] as const;
+  for (const [file, shown] of expected) {
+    await page.click(`[data-tree-path="${file}"]`);
+    await page.waitForSelector(`#document-content ${shown}`);
+  }
+  await page.frameLocator('iframe').locator('h1:text-is("Framed")').waitFor();
+  expect(await page.title()).toBe('Corvane');
+});
+
+test('diagrams, charts and datasets are drawn', async () => {
+  const manifest = {
+    schemaVersion: 1,
+    id: 'sales',
+    data: 'sales.csv',
+    grain: ['date'],
+    primaryKey: ['date'],
+    time: { field: 'date', sourceGranularity: 'day' },
+    fields: [
+      { name: 'date', type: 'date', required: true },
+      { name: 'orders', type: 'integer', rollup: 'sum' },
+    ],
+  };
+  const { page } = await openWorkbench({
+    files: {
+      'sales.csv': 'date,orders\n2026-01-01,3\n2026-01-02,5\n',
+      'sales.dataset.json': JSON.stringify(manifest),
+      'README.md': [
+        '<Chart dataset="sales.dataset.json" series="orders" />',
+        '```mermaid\nflowchart LR\n  A[Write] --> B[Publish]\n```',
+        '<Chart type="bar">\nmonth,visits\nJan,10\nFeb,30\n</Chart>',
+      ].join('\n\n'),
+    },
+  });
+  await page.waitForSelector('.mermaid-diagram-canvas svg:has-text("Publish")');
+  await page.waitForFunction(() => document.querySelectorAll('.mdx-chart svg').length === 2);
+});
+
+test('the page speaks the reader’s language', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': 'text\n' },
+    context: { locale: 'zh-CN' },
+  });
+  expect(await page.locator('#sidebar-tab-all').textContent()).toBe('全部');
+  expect(await page.locator('.source-line-button').getAttribute('title')).toBe('选择第 1 行');
+});

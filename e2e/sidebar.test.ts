@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const FILES = {
+  'README.md': '# Team notes\n',
+  'docs/guide.md': '# Guide\n',
+  'docs/more/deep.md': '# Deep\n',
+  ...Object.fromEntries(
+    Array.from({ length: 60 }, (_, index) => [`notes-${String(index).padStart(2, '0')}.md`, 'x']),
+  ),
+};
+
+test('the tree is used by keyboard alone, and folders stay as they were left', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('data-tree-path'));
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.focus('[data-tree-path="docs"]');
+  await press('ArrowRight', 'ArrowRight');
+  expect(await focused()).toBe('docs/guide.md');
+  await press('Enter');
+  await page.waitForSelector('#document-content h1:text-is("Guide")');
+  expect(await focused()).toBe('docs/guide.md');
+  await press('ArrowLeft', 'ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown');
+  expect(await focused()).toBe('docs/more/deep.md');
+
+  await page.reload();
+  await page.waitForSelector('[data-tree-path="docs/more/deep.md"]');
+  await page.waitForFunction(
+    () => document.activeElement?.getAttribute('data-tree-path') === 'docs/more/deep.md',
+  );
+});
+
+test('a change on disk shows in the tree without moving it', async () => {
+  const { page, write } = await openWorkbench({ files: FILES });
+  const tree = page.locator('#file-tree');
+  await tree.evaluate((element) => element.scrollTo(0, 300));
+  await write('notes-30.md', '# Changed\n');
+  await page.waitForSelector('[data-tree-path="notes-30.md"] .git-change-badge');
+  expect(await tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
+
+  await page.click('[data-sidebar-tab="sync"]');
+  expect(await page.locator('.tree-file-label').allTextContents()).toEqual(['notes-30.md']);
+});
+
+test('panes and colours are as the reader left them', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  await page.focus('#sidebar-resizer');
+  await page.keyboard.press('ArrowRight');
+  await page.click('#theme-toggle');
+  await page.reload();
+  await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
+  const kept = await page.evaluate(() => ({
+    width: document.querySelector('#workspace-sidebar')?.getBoundingClientRect().width,
+    theme: document.documentElement.dataset['theme'],
+  }));
+  expect(kept).toEqual({ width: 344, theme: 'dark' });
+
+  await page.click('#sidebar-toggle');
+  expect(await page.locator('#workspace-sidebar').isVisible()).toBe(false);
+});

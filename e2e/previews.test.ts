@@ -14,7 +14,8 @@ test('every kind of file shows what is in it', async () => {
       'data.csv': 'name,value\n"a, b",1\n',
       'data.json': '{"list":[1,{"deep":null}]}',
       'data.jsonl': '{"a":1}\nbroken\n',
-      'page.html': '<h1>Framed</h1><script>parent.document.title = "reached"</script>',
+      'page.html':
+        '<h1>Framed</h1><script>try { parent.document.title = "reached" } catch {}</script>',
       'code.py': 'print("x")\n',
       'thing.bin': Buffer.from([0, 1, 2]),
     },
@@ -59,7 +60,7 @@ test('diagrams, charts and datasets are drawn', async () => {
       'README.md': [
         '<Chart dataset="sales.dataset.json" series="orders" />',
         '```mermaid\nflowchart LR\n  A[Write] --> B[Publish]\n```',
-        '<Chart type="bar">\nmonth,visits\nJan,10\nFeb,30\n</Chart>',
+        '<Chart type="bar" series="visits">\nmonth,visits\nJan,10\nFeb,30\n</Chart>',
       ].join('\n\n'),
     },
   });

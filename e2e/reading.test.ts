@@ -32,8 +32,13 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
 
   await page.reload();
   await title('Plan');
+  const address = page.url();
+  await page.evaluate(() => window.history.pushState({}, '', '/?file=README.md'));
   await page.goBack();
-  expect(await page.locator('#document-content h1').textContent()).toBe('Plan');
+  expect([page.url(), await page.locator('#document-content h1').textContent()]).toEqual([
+    address,
+    'Plan',
+  ]);
 });
 
 test('tabs open beside each other, close, and come back with the next visit', async () => {
@@ -76,7 +81,7 @@ test('selected lines stand in the address and open again from it', async () => {
 test('the outline follows the reader, and leads them', async () => {
   const { page } = await openWorkbench({ files: FILES, address: '/?file=docs/plan.md' });
   const active = page.locator('.outline-link.is-active');
-  await page.click('.outline-link:text-is("Part 40")');
+  await page.click('.outline-link:has-text("Part 40")');
   expect(await active.textContent()).toBe('Part 40');
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
   await page.waitForFunction(() => !document.querySelector('.outline-link.is-active'));

@@ -48,7 +48,7 @@ function expandOrEnterTreeDirectory(item: HTMLElement): void {
     setTreeDirectoryOpen(details, true);
     return;
   }
-  const first = details.querySelector<HTMLElement>('.tree-list [data-tree-item]');
+  const first = details.querySelector<HTMLElement>(':scope > .tree-list [data-tree-item]');
   if (first) focusTreeItem(first);
 }
 

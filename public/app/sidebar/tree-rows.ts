@@ -65,12 +65,12 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
   return row;
 }
 
-/** Makes the rows of folders that were drawn closed; most of them are never wanted. */
-const fillers = new WeakMap<HTMLDetailsElement, () => void>();
+/** What opens and closes each folder that is drawn. */
+const directoryToggles = new WeakMap<HTMLDetailsElement, (open: boolean) => void>();
 
 /** Opens or closes a folder from code; its rows are there at once. */
 export function setTreeDirectoryOpen(details: HTMLDetailsElement, open: boolean): void {
-  if (open) fillers.get(details)?.();
+  directoryToggles.get(details)?.(open);
   details.open = open;
 }
 
@@ -98,21 +98,19 @@ function directoryRow(
   const className = directory.placeholderOnly ? 'is-placeholder-only' : '';
   const details = createElement('details', className, { open: isOpen }, [summary]);
 
-  const fill = () => {
+  let knownOpen = isOpen;
+  const toggle = (open: boolean) => {
+    // Most folders are closed; their rows are made when they are first wanted.
     if (details.childElementCount === 1)
       details.append(treeList(directory.children, path, drawing));
+    summary.setAttribute('aria-expanded', String(open));
+    if (open !== knownOpen) recordTreeDirectoryToggle(path, open);
+    knownOpen = open;
   };
-  if (isOpen) fill();
-  else fillers.set(details, fill);
-
-  let knownOpen = isOpen;
-  details.addEventListener('toggle', () => {
-    fill();
-    summary.setAttribute('aria-expanded', String(details.open));
-    // Drawing a folder open fires this event too, later than the drawing.
-    if (details.open !== knownOpen) recordTreeDirectoryToggle(path, details.open);
-    knownOpen = details.open;
-  });
+  if (isOpen) toggle(true);
+  directoryToggles.set(details, toggle);
+  // Drawing a folder open fires this event too, later than the drawing.
+  details.addEventListener('toggle', () => toggle(details.open));
   return details;
 }
 

@@ -1,8 +1,6 @@
-import path from 'node:path';
 import { expect, test } from 'vitest';
-import { runExternalCommand } from '../external-command.js';
-import { fastForward } from './git-fast-forward.js';
-import { runGitCommand } from './git-command.js';
+import { fastForward, moveBranch } from './git-fast-forward.js';
+import { runGitOnFullDisk } from './testing/full-disk.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 /** A clone that knows the colleague's new commit but has not merged it. */
@@ -42,22 +40,19 @@ test('a disk that is full, or a branch that is locked, leaves everything as befo
     'b.md': 'two\n'.repeat(5000),
     'c.md': 'two\n',
   });
-  const repoRoot = user.root;
-  const onFullDisk = (_cwd: string, args: readonly string[]) => {
-    const script = 'trap "" XFSZ; ulimit -f 16; exec git "$@"';
-    const limited = args[0] === 'merge';
-    return limited
-      ? runExternalCommand('sh', ['-c', script, 'git', ...args], { cwd: repoRoot })
-      : runGitCommand(repoRoot, args);
-  };
-  expect(await fastForward({ repoRoot, commit, gitRunner: onFullDisk })).toMatchObject({
-    ok: false,
-    undone: true,
-  });
-  expect(await user.git('status', '--porcelain')).toBe('');
-
-  await user.write(path.join('.git', 'refs', 'heads', 'main.lock'), '');
-  expect(await fastForward({ repoRoot, commit })).toMatchObject({ ok: false, undone: true });
-  expect(await user.git('status', '--porcelain')).toBe('');
-  expect(await user.git('rev-parse', 'HEAD')).toBe(head);
+  const options = { repoRoot: user.root, commit };
+  const onFullDisk = { ...options, gitRunner: runGitOnFullDisk, commandRunner: runGitOnFullDisk };
+  const moves = [
+    () => fastForward(onFullDisk),
+    () => moveBranch(onFullDisk, ['checkout', '--quiet', '-B', 'main', commit]),
+    async () => {
+      await user.write('.git/refs/heads/main.lock', '');
+      return fastForward(options);
+    },
+  ];
+  for (const move of moves) {
+    expect(await move()).toMatchObject({ ok: false, undone: true });
+    expect(await user.git('status', '--porcelain')).toBe('');
+    expect(await user.git('rev-parse', 'HEAD')).toBe(head);
+  }
 });

@@ -1,9 +1,9 @@
-import { externalCommandOutput } from '../external-command.js';
+import { externalCommandOutput, isExternalCommandExit } from '../external-command.js';
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
 import { isIndexOfCommit } from './git-index.js';
-import { undoInterruptedWrite } from './git-interrupted-write.js';
+import { settleInterruptedWrite } from './git-interrupted-write.js';
 
 export type BranchMove =
   | { readonly ok: true }
@@ -31,7 +31,7 @@ async function undoMove(
     if (!(await isIndexOfCommit(repoRoot, before, gitRunner))) {
       await gitRunner(repoRoot, ['read-tree', '-m', '-i', commit, before]);
     }
-    await undoInterruptedWrite({ repoRoot, before, after: commit, commandRunner });
+    await settleInterruptedWrite({ repoRoot, wanted: before, other: commit, commandRunner });
     return true;
   } catch {
     return false;
@@ -43,6 +43,24 @@ function isRefused(error: unknown): boolean {
   return /would (?:be overwritten|be removed|lose untracked)/.test(externalCommandOutput(error));
 }
 
+/** "checkout" reports success even when the disk was too full for some of the files. */
+async function completeMove(
+  { repoRoot, commit, gitRunner = runGitCommand, commandRunner }: MoveOptions,
+  before: string,
+): Promise<void> {
+  try {
+    await gitRunner(repoRoot, ['diff-files', '--quiet']);
+  } catch (error) {
+    if (!isExternalCommandExit(error, 1)) throw error;
+    try {
+      await settleInterruptedWrite({ repoRoot, wanted: commit, other: before, commandRunner });
+    } catch (failure) {
+      await gitRunner(repoRoot, ['update-ref', 'HEAD', before, commit]);
+      throw failure;
+    }
+  }
+}
+
 /** Has Git move the checked-out branch and its files to a commit, or leaves both as they are. */
 export async function moveBranch(
   options: MoveOptions,
@@ -52,6 +70,7 @@ export async function moveBranch(
   const before = await readCurrentHead({ root: repoRoot }, gitRunner);
   try {
     await gitRunner(repoRoot, command);
+    await completeMove(options, before);
     return { ok: true };
   } catch (error) {
     return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { undoInterruptedWrite } from './git-interrupted-write.js';
+import { settleInterruptedWrite } from './git-interrupted-write.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 const text = 'one\ntwo\nthree\n';
@@ -28,13 +28,13 @@ async function interruptedWorktree() {
   await user.git('reset', '--quiet', before);
   await user.write('cut.md', 'uno\non');
   await rm(path.join(user.root, 'missing.md'));
-  return { user, write: { repoRoot: user.root, before, after } };
+  return { user, write: { repoRoot: user.root, wanted: before, other: after } };
 }
 
 test('what Git wrote, cut off or removed is as before', async () => {
   const { user, write } = await interruptedWorktree();
   await user.write('x.md', 'saved by somebody\n');
-  expect(await undoInterruptedWrite(write)).toEqual([]);
+  expect(await settleInterruptedWrite(write)).toEqual([]);
   expect(await user.git('status', '--porcelain')).toBe('M x.md');
 });
 
@@ -42,7 +42,7 @@ test('what somebody saved meanwhile stays, and is told', async () => {
   const { user, write } = await interruptedWorktree();
   await user.write('cut.md', 'saved by somebody\n');
   await user.write('deleted.md', 'saved again\n');
-  expect(await undoInterruptedWrite(write)).toEqual(['cut.md', 'deleted.md']);
+  expect(await settleInterruptedWrite(write)).toEqual(['cut.md', 'deleted.md']);
   expect(await user.git('status', '--porcelain')).toBe('M cut.md\n M deleted.md');
   expect(await user.read('cut.md')).toBe('saved by somebody\n');
 });

@@ -17,30 +17,28 @@ async function entryKind(file: string): Promise<'none' | 'file' | 'folder'> {
 
 /**
  * Git changes files one by one, and a full disk or a locked folder stops it halfway: some files are
- * then missing, cut off or already new. This takes back what Git did and rejects when it cannot.
- * Answers the files that somebody else saved meanwhile; they stay as they are.
+ * then missing, cut off or those of the other commit. This brings all of them to one of the two
+ * commits, and rejects when it cannot. Answers the files that somebody else saved meanwhile; they
+ * stay as they are.
  */
-export async function undoInterruptedWrite({
+export async function settleInterruptedWrite({
   repoRoot,
-  before,
-  after,
+  wanted,
+  other,
   commandRunner = runGitCommand,
 }: {
   readonly repoRoot: string;
-  /** The commit whose content the files had. */
-  readonly before: string;
-  /** The commit whose content Git was writing. */
-  readonly after: string;
+  readonly wanted: string;
+  readonly other: string;
   readonly commandRunner?: SnapshotCommandRunner | undefined;
 }): Promise<readonly string[]> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-undo-'));
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-settle-'));
   const environment = { GIT_INDEX_FILE: path.join(folder, 'index'), GIT_LITERAL_PATHSPECS: '1' };
   const git = async (...args: string[]) =>
     (await commandRunner(repoRoot, args, { environment })).stdout;
   const paths = async (...args: string[]) => (await git(...args, '-z')).split('\0').filter(Boolean);
-  const difference = ['diff-tree', '-r', '--name-only', before, after];
 
-  async function pathsUnlike(commit: string): Promise<ReadonlySet<string>> {
+  async function filesUnlike(commit: string): Promise<ReadonlySet<string>> {
     await git('read-tree', commit);
     return new Set(await paths('ls-files', '--modified'));
   }
@@ -53,41 +51,33 @@ export async function undoInterruptedWrite({
   }
 
   try {
-    const created = new Set(await paths(...difference, '--diff-filter=A'));
-    const deleted = new Set(await paths(...difference, '--diff-filter=D'));
-    const touched = await paths(...difference);
+    const difference = ['diff-tree', '-r', '--name-only', wanted, other];
+    const unwanted = new Set(await paths(...difference, '--diff-filter=A'));
+    const missingInOther = new Set(await paths(...difference, '--diff-filter=D'));
+    const unlikeOther = await filesUnlike(other);
+    const unlikeWanted = await filesUnlike(wanted);
 
-    async function filesNotAsBefore(): Promise<string[]> {
-      const unlikeBefore = await pathsUnlike(before);
-      const files: string[] = [];
-      for (const file of touched) {
-        const isLeft = created.has(file)
-          ? (await entryKind(path.join(repoRoot, file))) === 'file'
-          : unlikeBefore.has(file);
-        if (isLeft) files.push(file);
-      }
-      return files;
-    }
-
-    const unlikeAfter = await pathsUnlike(after);
     async function isWorkOfGit(file: string): Promise<boolean> {
-      const kind = await entryKind(path.join(repoRoot, file));
-      if (kind !== 'file') return kind === 'none';
-      if (deleted.has(file)) return isCutOff(file, before);
-      if (!unlikeAfter.has(file) || (await isCutOff(file, after))) return true;
-      return !created.has(file) && isCutOff(file, before);
+      if (!missingInOther.has(file)) {
+        if (!unlikeOther.has(file) || (await isCutOff(file, other))) return true;
+      }
+      return !unwanted.has(file) && isCutOff(file, wanted);
     }
 
     const replaced: string[] = [];
     const savedMeanwhile: string[] = [];
-    for (const file of await filesNotAsBefore()) {
-      if (!(await isWorkOfGit(file))) savedMeanwhile.push(file);
-      else if (created.has(file)) await rm(path.join(repoRoot, file));
+    for (const file of await paths(...difference)) {
+      const kind = await entryKind(path.join(repoRoot, file));
+      const isSettled = unwanted.has(file) ? kind !== 'file' : !unlikeWanted.has(file);
+      if (isSettled) continue;
+      if (kind === 'none') replaced.push(file);
+      else if (kind === 'folder' || !(await isWorkOfGit(file))) savedMeanwhile.push(file);
+      else if (unwanted.has(file)) await rm(path.join(repoRoot, file));
       else replaced.push(file);
     }
     if (replaced.length > 0) {
       await withTextFile(replaced.join('\0'), (list) =>
-        git('checkout', '--quiet', before, ...pathsFromFile(list)),
+        git('checkout', '--quiet', wanted, ...pathsFromFile(list)),
       );
     }
     return savedMeanwhile;

@@ -5,7 +5,7 @@ import {
   type SnapshotCommandRunner,
 } from './git-immutable-snapshot.js';
 import { isIndexOfCommit, resetIndex } from './git-index.js';
-import { undoInterruptedWrite } from './git-interrupted-write.js';
+import { settleInterruptedWrite } from './git-interrupted-write.js';
 import { applyPatch } from './git-patch.js';
 import type { DirtyRemoteMergePreparation } from './git-remote-preparations.js';
 
@@ -81,10 +81,10 @@ async function restoreFiles(
       // Git stopped at a file that was edited since, or halfway.
     }
   }
-  const savedMeanwhile = await undoInterruptedWrite({
+  const savedMeanwhile = await settleInterruptedWrite({
     repoRoot,
-    before: snapshot.snapshotCommit,
-    after: rebased.rebasedCommit,
+    wanted: snapshot.snapshotCommit,
+    other: rebased.rebasedCommit,
     commandRunner,
   });
   return savedMeanwhile.length === 0 && !hasLaterEdits;

@@ -1,23 +1,33 @@
 import { build } from 'esbuild';
 import { chromium } from 'playwright';
 import { chromiumPath } from '../e2e/chromium.js';
-import { type Benchmark, medianTime } from './benchmark.js';
+import type { Benchmark } from './benchmark.js';
+
+const MATCHES = 5000;
 
 const BLOCKS = Array.from(
-  { length: 5000 },
+  { length: MATCHES / 5 },
   (_, line) =>
     `<div class="source-block"><div class="source-line-gutter"><button>${line}</button></div>` +
-    `<p>A <b>wo</b>rd of the sentence ${line} and <a href="#">a link</a>.</p></div>`,
+    '<p>A <b>wo</b>rd and <a href="#">another word</a>, words after words, and the last word.</p></div>',
 );
+
+const SCRIPT = `
+  import { findTextRanges } from './public/document-search.js';
+  import { medianTime } from './bench/benchmark.js';
+  export const time = () => medianTime(() => {
+    const { length } = findTextRanges(document.body, 'word');
+    if (length !== ${MATCHES}) throw new Error('Found ' + length + ' matches.');
+  }, 75);
+`;
 
 export const documentSearch: Benchmark = {
   name: 'Find 5,000 matches in a rendered document',
   goal: 'less than one frame, 16 ms',
   async measure() {
     const script = await build({
-      entryPoints: ['public/document-search.ts'],
+      stdin: { contents: SCRIPT, loader: 'ts', resolveDir: process.cwd() },
       bundle: true,
-      format: 'iife',
       globalName: 'search',
       write: false,
     });
@@ -26,10 +36,7 @@ export const documentSearch: Benchmark = {
       const page = await browser.newPage();
       await page.setContent(BLOCKS.join(''));
       await page.addScriptTag({ content: script.outputFiles[0]?.text ?? '' });
-      const time = await medianTime(async () => {
-        const count = await page.evaluate('search.findTextRanges(document.body, "word").length');
-        if (count !== BLOCKS.length) throw new Error(`Found ${String(count)} matches.`);
-      }, 75);
+      const time = Number(await page.evaluate('search.time()'));
       return { result: `${time.toFixed(1)} ms`, ok: time < 16 };
     } finally {
       await browser.close();

@@ -27,22 +27,32 @@ export interface DocumentTextMatch extends TextRange {
   readonly range: StaticRange;
 }
 
-/** The text nodes that a reader sees, in order. */
-function visibleTextNodes(root: Element, excludeSelector: string): Text[] {
-  if (root.closest(excludeSelector)) return [];
+/** What a reader sees of a page region, and the node that each part of the text comes from. */
+interface VisibleText {
+  readonly text: string;
+  readonly nodes: readonly Node[];
+  readonly starts: readonly number[];
+}
+
+function visibleText(root: Element, excludeSelector: string): VisibleText {
   const excluded = new Set<Node>(root.querySelectorAll(excludeSelector));
   const isExcluded = (node: Node) => {
     let place = node.parentNode;
     while (place && place !== root && !excluded.has(place)) place = place.parentNode;
     return place !== root;
   };
-  const nodes: Text[] = [];
-  // A filter function of its own would make the walk ten times as slow.
+  let text = '';
+  const nodes: Node[] = [];
+  const starts: number[] = [];
+  // A filter function would make the walk ten times as slow.
   const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    if (node instanceof Text && node.length > 0 && !isExcluded(node)) nodes.push(node);
+    if (!node.nodeValue || isExcluded(node)) continue;
+    nodes.push(node);
+    starts.push(text.length);
+    text += node.nodeValue;
   }
-  return nodes;
+  return { text, nodes, starts };
 }
 
 /** Finds the query as a reader sees it: a match may run on through markup. */
@@ -51,32 +61,24 @@ export function findTextRanges(
   query: string,
   { excludeSelector = DEFAULT_EXCLUDED_SELECTOR }: { readonly excludeSelector?: string } = {},
 ): DocumentTextMatch[] {
-  if (query === '') return [];
-  let length = 0;
-  const stretches = visibleTextNodes(root, excludeSelector).map((node) => {
-    const start = length;
-    length += node.length;
-    return { node, start, end: length };
-  });
-  const text = stretches.map(({ node }) => node.data).join('');
-
+  if (query === '' || root.closest(excludeSelector)) return [];
+  const { text, nodes, starts } = visibleText(root, excludeSelector);
   let index = 0;
-  const stretchAt = (position: number) => {
-    while (position >= (stretches[index]?.end ?? Infinity)) index += 1;
-    return stretches[index];
+  const placeOf = (position: number) => {
+    while (position >= (starts[index + 1] ?? Infinity)) index += 1;
+    return { node: nodes[index] ?? root, offset: position - (starts[index] ?? 0) };
   };
-  return findTextMatches(text, query).flatMap(({ from, to }) => {
-    const first = stretchAt(from);
-    const last = stretchAt(to - 1);
-    if (!first || !last) return [];
+  return findTextMatches(text, query).map(({ from, to }) => {
+    const first = placeOf(from);
+    const last = placeOf(to - 1);
     // Thousands of live ranges would slow down every later change of the page.
     const range = new StaticRange({
       startContainer: first.node,
-      startOffset: from - first.start,
+      startOffset: first.offset,
       endContainer: last.node,
-      endOffset: to - last.start,
+      endOffset: last.offset + 1,
     });
-    return [{ from, to, range }];
+    return { from, to, range };
   });
 }
 

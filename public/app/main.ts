@@ -18,6 +18,7 @@ import {
   restoreTreeDirectoryState,
   seedInitialTreeDirectoryExpansion,
 } from './sidebar/directory-states.js';
+import { focusRestoredTreeItem } from './sidebar/tree-focus.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './tabs/session.js';
 import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 import { guardPageHistory, wireEvents } from './wiring.js';
@@ -54,4 +55,5 @@ completeWorkbenchStartup({
   root: document.documentElement,
   loadingElement: elements.workbenchLoading,
 });
+focusRestoredTreeItem();
 guardPageHistory();

@@ -15,8 +15,8 @@ export interface SidebarState {
   collapsedTreeDirectories: ReadonlySet<string>;
   /** The row that last had the focus. */
   lastTreeFocus: TreeFocus | null;
-  /** The tree still has to return to where the last session left it. */
-  pendingWorkbenchTreeViewportRestore: boolean;
+  /** Where the last session left the tree, until the tree is drawn. */
+  restoredTreeScrollTop: number | null;
 }
 
 export function sidebarState({ session, desktopPreferences }: StartValues): SidebarState {
@@ -27,6 +27,6 @@ export function sidebarState({ session, desktopPreferences }: StartValues): Side
     expandedTreeDirectories: new Set(),
     collapsedTreeDirectories: new Set(),
     lastTreeFocus: session?.treeFocus ?? null,
-    pendingWorkbenchTreeViewportRestore: session !== null,
+    restoredTreeScrollTop: session?.treeScrollTop ?? null,
   };
 }

@@ -1,5 +1,4 @@
-import type { TreeFocus } from '../../../src/types/workbench-session.js';
-import { workbenchSessionForRepo } from '../../workbench-session.js';
+import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { scheduleWorkbenchSessionPersist } from '../tabs/session.js';
@@ -64,20 +63,18 @@ export function restoreTreeFocus(focus: TreeFocus | null): void {
 }
 
 /** Lets the next drawing return to where the session left the tree. */
-export function restoreTreePosition(treeFocus: TreeFocus | null): void {
-  state.lastTreeFocus = treeFocus;
-  state.pendingWorkbenchTreeViewportRestore = true;
+export function restoreTreePosition({ treeFocus, treeScrollTop }: WorkbenchSession): void {
+  state.lastTreeFocus = treeFocus ?? null;
+  state.restoredTreeScrollTop = treeScrollTop ?? null;
 }
 
-export function restoreTreePositionIfPending(): void {
-  if (!state.pendingWorkbenchTreeViewportRestore) return;
-  state.pendingWorkbenchTreeViewportRestore = false;
-  const session = workbenchSessionForRepo(state.workbenchSessions, state.currentWorktreeId);
-  if (!session) return;
-  requestAnimationFrame(() => {
-    const { treeFocus, treeScrollTop } = session;
-    const item = treeFocus ? treeItemByPath(treeFocus.path, treeFocus.itemType) : null;
-    item?.focus({ preventScroll: true });
-    if (treeScrollTop !== undefined) fileTree.scrollTop = treeScrollTop;
-  });
+export function restoreTreeScroll(): void {
+  if (state.restoredTreeScrollTop !== null) fileTree.scrollTop = state.restoredTreeScrollTop;
+  state.restoredTreeScrollTop = null;
+}
+
+/** The page has to be visible for it: nothing hidden takes the focus. */
+export function focusRestoredTreeItem(): void {
+  const { itemType, path = '' } = state.lastTreeFocus ?? {};
+  treeItemByPath(path, itemType)?.focus({ preventScroll: true });
 }

@@ -12,7 +12,7 @@ import { state } from '../core/state.js';
 import { hideUiTooltip } from '../frame/tooltips.js';
 import { gitChangesByPath } from '../git/changes.js';
 import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
-import { restoreTreeFocus, restoreTreePositionIfPending, treeFocusSnapshot } from './tree-focus.js';
+import { restoreTreeFocus, restoreTreeScroll, treeFocusSnapshot } from './tree-focus.js';
 import { treeList } from './tree-rows.js';
 
 const EMPTY_STATES = {
@@ -88,5 +88,5 @@ export function renderTree(): void {
     fileTree.replaceChildren(treeList(nodes, '', drawing), ...(needsHint ? [hint] : []));
     restoreTreeFocus(focus);
   }
-  restoreTreePositionIfPending();
+  restoreTreeScroll();
 }

@@ -80,7 +80,7 @@ export function restoreWorkbenchSessionForCurrentRepo({
     applyTabState: applyDocumentTabState,
   });
   setCurrentFile(state.activeTabPath);
-  restoreTreePosition(session.treeFocus ?? null);
+  restoreTreePosition(session);
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

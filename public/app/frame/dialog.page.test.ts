@@ -1,0 +1,60 @@
+import { beforeAll, expect, test } from 'vitest';
+import { commands, userEvent } from 'vitest/browser';
+import type * as Dialog from './dialog.js';
+
+let dialog: typeof Dialog;
+const byId = (id: string) => document.querySelector<HTMLElement>(`#${id}`);
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+beforeAll(async () => {
+  // The page's modules look their elements up when they load.
+  const page = new DOMParser().parseFromString(
+    await commands.readFile('public/index.html'),
+    'text/html',
+  );
+  document.body.replaceChildren(...page.body.children);
+  dialog = await import('./dialog.js');
+  const root = byId('app-dialog');
+  root?.addEventListener('keydown', dialog.handleAppDialogKeydown);
+  root?.addEventListener('click', dialog.handleAppDialogBackdropClick);
+});
+
+test('a form answers its values on Enter, and gives the focus back', async () => {
+  const opener = byId('document-content');
+  opener?.focus();
+  const answer = dialog.showAppDialog({
+    message: 'Where?',
+    fields: [
+      { id: 'name', label: 'Name', value: 'Plan' },
+      { id: 'format', options: ['md', 'mdx'], value: 'mdx' },
+      { id: '  ', label: 'dropped' },
+    ],
+  });
+  await nextFrame();
+  expect(document.activeElement).toHaveProperty('value', 'Plan');
+  await userEvent.keyboard('Notes{Enter}');
+  expect(await answer).toEqual({
+    confirmed: true,
+    value: '',
+    values: { name: 'Notes', format: 'mdx' },
+  });
+  expect(document.activeElement).toBe(opener);
+});
+
+test('a second dialog cancels the first; Escape and the backdrop cancel too', async () => {
+  const cancelled = { confirmed: false, value: '', values: {} };
+  const first = dialog.showAppDialog({ inputLabel: 'Name', inputValue: 'typed' });
+  const second = dialog.showAppDialog({ showCancel: false });
+  expect(await first).toEqual(cancelled);
+  await nextFrame();
+  expect(document.activeElement?.id).toBe('app-dialog-confirm');
+  expect(byId('workspace-sidebar')?.inert).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect(await second).toEqual(cancelled);
+
+  const third = dialog.showAppDialog();
+  byId('app-dialog-card')?.click();
+  byId('app-dialog')?.click();
+  expect(await third).toEqual(cancelled);
+  expect([byId('app-dialog')?.hidden, byId('workspace-sidebar')?.inert]).toEqual([true, false]);
+});

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { openerCommand, startDetached } from '../server/documents/system-open.js';
 import { previewServerUrl } from '../server/http/addresses.js';
 import { listenWithFallback } from '../server/http/listen.js';
@@ -9,6 +10,7 @@ import {
   resolveOpenablePath,
 } from '../server/repository/paths.js';
 import { createRepositoryInfo } from '../server/repository/repositories.js';
+import { loadApiRoutes } from '../server/routes/index.js';
 import { createToolVersionMonitor } from '../tool-version.js';
 import { parseArgs } from './arguments.js';
 import { stopRegisteredCorvaneProcessOnPort } from './registered-process.js';
@@ -68,4 +70,7 @@ export async function runCli(args: readonly string[] = process.argv.slice(2)): P
   });
   show('running', previewServerUrl(address));
   console.log('Press Ctrl+C to stop.');
+  // The page comes first; the rest loads before an update of the program can replace its files.
+  await wait(200);
+  await loadApiRoutes();
 }

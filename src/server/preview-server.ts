@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
-import { findRoute, loadApiRoutes } from './routes/index.js';
+import { findRoute } from './routes/index.js';
 import {
   createServerContext,
   type PreviewServerOptions,
@@ -21,7 +21,6 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
       sendFailure(response, error);
     });
   });
-  server.once('listening', () => void loadApiRoutes());
   server.on('close', () => void context.remoteMergePreparations.dispose());
   return Object.assign(server, {
     updateDesktopPreferences(preferences: unknown) {

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
 import { githubBlobRootOfRemote, githubRepositoryIdentityFromRemote } from './github-remote.js';
 import {
@@ -55,6 +56,16 @@ test('worktrees share the repository’s id; one whose folder is gone is not ava
     ['feature/login', { primary: false, current: true, available: true, detached: false }],
     ['gone', { primary: false, current: false, available: false, detached: true }],
   ]);
+});
+
+test('a folder that is no worktree is named, be it missing, plain or a bare repository', async () => {
+  const bare = path.join(folder, 'bare');
+  await git(folder, 'init', '-q', '--bare', bare);
+  for (const other of [path.join(folder, 'missing'), folder, bare]) {
+    await expect(createRepositoryInfo(other)).rejects.toThrow(
+      new GitRepositoryNotFoundError(other),
+    );
+  }
 });
 
 test('a Git without NUL separators for worktrees gives the same records', () => {

@@ -40,27 +40,23 @@ async function defaultDocument(repoRoot: string): Promise<string> {
   return 'README.md';
 }
 
-async function requireGitWorktree(repoRoot: string): Promise<void> {
-  try {
-    await runGitCommand(repoRoot, ['rev-parse', '--show-toplevel']);
-  } catch (error) {
-    if (!gitCommandReportsMissingRepository(error)) throw error;
-    throw new GitRepositoryNotFoundError(repoRoot, { cause: error });
-  }
-}
-
 export async function createRepositoryInfo(
   repoRoot: string,
   initialFile: InitialFile = null,
 ): Promise<RepositoryInfo> {
-  await requireGitWorktree(repoRoot);
-  const root = await realpath(repoRoot);
+  // Git tells of a missing folder too.
+  const root = await realpath(repoRoot).catch(() => repoRoot);
   const [worktrees, commonDir, remote, defaultFile] = await Promise.all([
     listGitWorktrees(root),
     gitCommonDirectory(root),
-    readOrigin(repoRoot).catch(() => ''),
-    initialFile?.relativePath ?? defaultDocument(repoRoot),
-  ]);
+    readOrigin(root).catch(() => ''),
+    initialFile?.relativePath ?? defaultDocument(root),
+    // A bare repository answers all the rest.
+    runGitCommand(root, ['rev-parse', '--show-toplevel']),
+  ]).catch((error: unknown) => {
+    if (!gitCommandReportsMissingRepository(error)) throw error;
+    throw new GitRepositoryNotFoundError(repoRoot, { cause: error });
+  });
   const [first] = worktrees;
   const current = worktrees.find((worktree) => worktree.current) ?? first;
   const primary = worktrees.find((worktree) => !worktree.bare) ?? current;

@@ -15,11 +15,14 @@ async function behindClone(incoming: Readonly<Record<string, string>>) {
   return { user, commit, head: await user.git('rev-parse', 'HEAD') };
 }
 
-test('branch and files move forward together', async () => {
+test('branch and files move forward together, and hidden files stay hidden', async () => {
   const { user, commit } = await behindClone({ 'a.md': 'two\n' });
+  await user.git('update-index', '--assume-unchanged', 'a.md');
   expect(await fastForward({ repoRoot: user.root, commit })).toEqual({ ok: true });
   expect(await user.git('rev-parse', 'HEAD')).toBe(commit);
   expect(await user.read('a.md')).toBe('two\n');
+  await user.write('a.md', 'mine alone\n');
+  expect(await user.git('status', '--porcelain')).toBe('');
 });
 
 test.each([

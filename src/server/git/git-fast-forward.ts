@@ -2,7 +2,7 @@ import { externalCommandOutput, isExternalCommandExit } from '../external-comman
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
-import { isIndexOfCommit } from './git-index.js';
+import { isIndexOfCommit, keepFilesHidden } from './git-index.js';
 import { settleInterruptedWrite } from './git-interrupted-write.js';
 
 export type BranchMove =
@@ -68,13 +68,15 @@ export async function moveBranch(
 ): Promise<BranchMove> {
   const { repoRoot, gitRunner = runGitCommand } = options;
   const before = await readCurrentHead({ root: repoRoot }, gitRunner);
-  try {
-    await gitRunner(repoRoot, command);
-    await completeMove(options, before);
-    return { ok: true };
-  } catch (error) {
-    return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
-  }
+  return keepFilesHidden(repoRoot, gitRunner, async () => {
+    try {
+      await gitRunner(repoRoot, command);
+      await completeMove(options, before);
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
+    }
+  });
 }
 
 export function fastForward(options: MoveOptions): Promise<BranchMove> {

@@ -15,26 +15,42 @@ export async function isIndexOfCommit(
   }
 }
 
+/** A lower-case letter before its path marks a file as assumed unchanged. */
+const HIDDEN_ENTRY = /^[a-z] /;
+
 /**
- * Makes a commit's tree the index and leaves the files alone. What the user hid from Git stays
- * hidden; else the next sync would publish it.
+ * Runs what rewrites the index. Git then shows changed files again that the user had hidden from
+ * it, and the next sync would publish them; so they are hidden anew.
  */
+export async function keepFilesHidden<Result>(
+  repoRoot: string,
+  gitRunner: GitRunner,
+  rewriteIndex: () => Promise<Result>,
+): Promise<Result> {
+  const entries = async () =>
+    (await gitRunner(repoRoot, ['ls-files', '-v', '-z'])).stdout.split('\0');
+  const hidden = (await entries()).filter((entry) => HIDDEN_ENTRY.test(entry));
+  const result = await rewriteIndex();
+  if (hidden.length === 0) return result;
+
+  const hiddenFiles = new Set(hidden.map((entry) => entry.slice(2)));
+  const shown = (await entries())
+    .filter((entry) => !HIDDEN_ENTRY.test(entry))
+    .map((entry) => entry.slice(2))
+    .filter((file) => hiddenFiles.has(file));
+  if (shown.length > 0) {
+    await gitRunner(repoRoot, ['update-index', '--assume-unchanged', '--', ...shown]);
+  }
+  return result;
+}
+
+/** Makes a commit's tree the index and leaves the files alone. */
 export async function resetIndex(
   repoRoot: string,
   commit: string,
   gitRunner: GitRunner,
 ): Promise<void> {
-  // A lower-case letter before its path marks a file as assumed unchanged.
-  const entries = async () =>
-    (await gitRunner(repoRoot, ['ls-files', '-v', '-z'])).stdout.split('\0').filter(Boolean);
-  const isHidden = (entry: string) => /^[a-z]/.test(entry);
-  const hidden = new Set((await entries()).filter(isHidden).map((entry) => entry.slice(2)));
-  await gitRunner(repoRoot, ['read-tree', '--reset', '-i', commit]);
-  if (hidden.size === 0) return;
-  const unhidden = (await entries())
-    .filter((entry) => !isHidden(entry))
-    .map((entry) => entry.slice(2))
-    .filter((file) => hidden.has(file));
-  if (unhidden.length === 0) return;
-  await gitRunner(repoRoot, ['update-index', '--assume-unchanged', '--', ...unhidden]);
+  await keepFilesHidden(repoRoot, gitRunner, () =>
+    gitRunner(repoRoot, ['read-tree', '--reset', '-i', commit]),
+  );
 }

@@ -15,3 +15,35 @@ export async function medianTime(run: () => unknown, times = 15): Promise<number
   }
   return timings.toSorted((one, other) => one - other)[Math.floor(times / 2)] ?? 0;
 }
+
+/** How many times as long one run takes as another. */
+export interface TimeRatio {
+  readonly ratio: number;
+  readonly text: string;
+}
+
+const ROUNDS = 25;
+/** Enough runs in a row that each timing holds its share of garbage collection. */
+const RUNS_IN_ROUND = 8;
+
+/**
+ * Compares two runs by turns and takes the fastest round of each: what other programs do on the
+ * machine meanwhile hits both alike, or neither.
+ */
+export function compareTimes(run: () => unknown, baseline: () => unknown): TimeRatio {
+  const fastest = [run, baseline].map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const [index, measured] of [run, baseline].entries()) {
+      const begin = performance.now();
+      for (let repeat = 0; repeat < RUNS_IN_ROUND; repeat += 1) measured();
+      const time = (performance.now() - begin) / RUNS_IN_ROUND;
+      fastest[index] = Math.min(fastest[index] ?? time, time);
+    }
+  }
+  const [time = 0, baselineTime = 0] = fastest;
+  const ratio = time / baselineTime;
+  return {
+    ratio,
+    text: `${ratio.toFixed(2)} times (${time.toFixed(1)} ms against ${baselineTime.toFixed(1)} ms)`,
+  };
+}

@@ -1,6 +1,6 @@
 import createMarkdownIt from 'markdown-it';
 import { renderMarkdown } from '../src/content/markdown/renderer.js';
-import { type Benchmark, medianTime } from './benchmark.js';
+import { type Benchmark, compareTimes } from './benchmark.js';
 
 const SECTION = `## Section
 
@@ -22,20 +22,45 @@ console.log(answer);
 \`\`\`
 `;
 
-const document = SECTION.repeat(250);
+const COMPONENTS = `<Chart type="grouped-bar" series="orders,returns" title="Orders">
+month,orders,returns
+2024-01,120,7
+2024-02,134,9
+2024-03,151,6
+</Chart>
 
-export const renderText: Benchmark = {
-  name: 'Rendering a 5,000-line document against the bare parser',
-  goal: 'at most 1.3 times',
-  async measure() {
-    const bare = await medianTime(() => createMarkdownIt().render(document));
-    const whole = await medianTime(() =>
-      renderMarkdown(document, { currentFile: 'docs/a.md', currentRepo: 'r' }),
-    );
-    const ratio = whole / bare;
-    return {
-      result: `${ratio.toFixed(2)} times (${whole.toFixed(1)} ms against ${bare.toFixed(1)} ms)`,
-      ok: ratio <= 1.3,
-    };
-  },
-};
+<MetricGrid>
+label,value,delta,note
+Orders,405,+12%,since January
+Returns,22,-3,fewer than last year
+</MetricGrid>
+
+<Timeline title="Plan">
+date,title,status
+2024-01-08,Start,done
+2024-03-01,First customers,active
+</Timeline>
+
+`;
+
+function rendering(name: string, section: string, goal: number): Benchmark {
+  const document = section.repeat(Math.round(5000 / section.split('\n').length));
+  return {
+    name: `Rendering 5,000 lines of ${name} against the bare parser`,
+    goal: `at most ${goal} times`,
+    async measure() {
+      const { ratio, text } = compareTimes(
+        () => renderMarkdown(document, { currentFile: 'docs/a.md', currentRepo: 'r' }),
+        () => createMarkdownIt().render(document),
+      );
+      return { result: text, ok: ratio <= goal };
+    },
+  };
+}
+
+export const renderText = rendering('text, tables and code', SECTION, 1.3);
+export const renderComponents = rendering(
+  'text with tables and components',
+  SECTION.repeat(8) + COMPONENTS,
+  1.5,
+);

@@ -1,4 +1,5 @@
 import type { MarkdownIt, StateBlock } from 'markdown-it';
+import { lineText, mayBeginWithTag } from '../block-lines.js';
 import { escapeAttribute, escapeText } from '../html-escape.js';
 import { readDocumentImageTag } from './image-tag.js';
 import { transformDestination } from './repository-links.js';
@@ -42,9 +43,8 @@ export function renderSafeImageHtml(
 /** A block rule for a line that matches as a whole; it needs no blank line before it. */
 function lineRule(type: string, pattern: RegExp) {
   return (state: StateBlock, line: number, _endLine: number, silent: boolean): boolean => {
-    const start = (state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0);
-    if (state.src[start] !== '<') return false;
-    const text = state.src.slice(start, state.eMarks[line]).trim();
+    if (!mayBeginWithTag(state, line)) return false;
+    const text = lineText(state, line).trim();
     if (!pattern.test(text)) return false;
     if (silent) return true;
     const token = state.push(type, '', 0);

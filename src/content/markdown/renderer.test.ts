@@ -108,6 +108,7 @@ test.each([
   'a=',
   '<br ',
   '# ',
+  '|a|\n|-|\n\n',
   '<span style="color:#16a34a">',
 ])('a run of %j renders in time that grows with its length', (piece) => {
   const begin = performance.now();

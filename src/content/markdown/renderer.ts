@@ -10,7 +10,11 @@ import { lists } from './lists.js';
 import { MARKDOWN_MESSAGES } from './messages.js';
 import { paragraphs } from './paragraphs.js';
 import { repositoryLinks } from './repository-links.js';
-import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js';
+import {
+  gutterMarkup,
+  type MarkdownRenderOptions,
+  type RenderEnvironment,
+} from './source-block.js';
 import { tables } from './tables.js';
 
 export type { MarkdownRenderOptions } from './source-block.js';
@@ -38,10 +42,12 @@ export function createRenderer(environment: RenderEnvironment): MarkdownIt {
 /** The document as HTML: each block in a wrapper with its lines, links pointing into the workbench. */
 export function renderMarkdown(source: string, options: MarkdownRenderOptions = {}): string {
   const [frontMatter, body] = splitFrontMatter(source);
+  const translate = createTranslator(MARKDOWN_MESSAGES, options.locale);
   return createRenderer({
     options,
     lineOffset: frontMatter.split('\n').length - 1,
-    translate: createTranslator(MARKDOWN_MESSAGES, options.locale),
+    translate,
+    gutter: gutterMarkup(translate),
     listWrapStack: [],
     headingIds: new Map(),
   }).render(body);

@@ -10,6 +10,8 @@ import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js
 /** Page addresses are read against it; only their path, query and fragment are used. */
 const ANY_ORIGIN = 'http://corvane.invalid';
 
+const PLAIN_PATH = /^(?!\/\/)[\w./#-]+$/;
+
 const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
 
 function queryOf(repo: string | null | undefined, file: string | null): string {
@@ -50,6 +52,11 @@ export function transformDestination(
 }
 
 export function repositoryLinks(markdown: MarkdownIt, { options }: RenderEnvironment): void {
+  // The parser takes every destination apart to encode it; the usual path needs no encoding.
+  const normalizeLink = markdown.normalizeLink.bind(markdown);
+  markdown.normalizeLink = (destination) =>
+    PLAIN_PATH.test(destination) ? destination : normalizeLink(destination);
+
   markdown.renderer.rules['link_open'] = (tokens, index, rendererOptions, _env, renderer) => {
     const token = tokens[index];
     const destination = token?.attrGet('href');

@@ -11,12 +11,20 @@ export interface MarkdownRenderOptions {
   readonly locale?: LanguageTag;
 }
 
+/** What the gutters of one render share, since most of a document's markup is their buttons. */
+interface GutterMarkup {
+  readonly label: string;
+  /** A one-line button, cut wherever the number of its line stands. */
+  readonly lineButton: readonly string[];
+}
+
 /** What the rules of one render share. */
 export interface RenderEnvironment {
   readonly options: MarkdownRenderOptions;
   /** Lines of the front matter, which the parser never sees. */
   readonly lineOffset: number;
   readonly translate: Translator;
+  readonly gutter: GutterMarkup;
   /** For each open list, whether it got a wrapper. */
   readonly listWrapStack: boolean[];
   /** The heading ids given out, each with the last number that was added to it. */
@@ -30,6 +38,7 @@ export interface SourceSpan {
 
 export type SourceLineLayout = 'list' | 'table' | 'code' | 'diagram';
 
+/** Lines and ranges come in the order of the document. */
 export interface SourceBlockOptions {
   readonly lineLayout?: SourceLineLayout;
   /** One button each; none at all for an empty list. Every line of the block when absent. */
@@ -44,31 +53,34 @@ export function sourceRangeOf(span: SourceSpan, env: RenderEnvironment): SourceL
   return { start: first + env.lineOffset + 1, end: end + env.lineOffset };
 }
 
-function linesOf({ start, end }: SourceLineRange): number[] {
-  return Array.from({ length: end - start + 1 }, (_, index) => start + index);
+function lineRange(line: number): SourceLineRange {
+  return { start: line, end: line };
 }
 
 function gutterRanges(
-  fallback: SourceLineRange,
+  block: SourceLineRange,
   { lines, ranges = [] }: SourceBlockOptions,
-): SourceLineRange[] {
-  if (ranges.length > 0) return ranges.toSorted((one, other) => one.start - other.start);
-  const numbers = lines
-    ? [...new Set(lines)].toSorted((one, other) => one - other)
-    : linesOf(fallback);
-  return numbers.map((line) => ({ start: line, end: line }));
+): readonly SourceLineRange[] {
+  if (ranges.length > 0) return ranges;
+  if (lines) return lines.filter((line, index) => line !== lines[index - 1]).map(lineRange);
+  return Array.from({ length: block.end - block.start + 1 }, (_, index) =>
+    lineRange(block.start + index),
+  );
 }
 
-function gutterButton({ start, end }: SourceLineRange, { translate }: RenderEnvironment): string {
-  const isRange = end > start;
-  const label = escapeAttribute(
-    isRange
-      ? translate('sourceLine.selectRange', { start, end })
-      : translate('sourceLine.select', { line: start }),
-  );
-  const endAttribute = isRange ? ` data-source-end="${end}"` : '';
-  const text = isRange ? `${start}–${end}` : String(start);
-  return `<button type="button" class="source-line-button" data-source-line="${start}"${endAttribute} title="${label}" aria-label="${label}">${text}</button>`;
+export function gutterMarkup(translate: Translator): GutterMarkup {
+  const title = escapeAttribute(translate('sourceLine.select'));
+  const button = `<button type="button" class="source-line-button" data-source-line="{line}" title="${title}" aria-label="${title}">{line}</button>`;
+  return {
+    label: escapeAttribute(translate('sourceLine.gutter')),
+    lineButton: button.split('{line}'),
+  };
+}
+
+function gutterButton({ start, end }: SourceLineRange, env: RenderEnvironment): string {
+  if (end === start) return env.gutter.lineButton.join(String(start));
+  const label = escapeAttribute(env.translate('sourceLine.selectRange', { start, end }));
+  return `<button type="button" class="source-line-button" data-source-line="${start}" data-source-end="${end}" title="${label}" aria-label="${label}">${start}–${end}</button>`;
 }
 
 /**
@@ -86,9 +98,8 @@ export function sourceBlockOpen(
   const start = (ranges[0] ?? blockRange).start;
   const end = (ranges.at(-1) ?? blockRange).end;
   const layout = options.lineLayout ? ` data-source-line-layout="${options.lineLayout}"` : '';
-  const gutterLabel = escapeAttribute(env.translate('sourceLine.gutter'));
   const buttons = ranges.map((range) => gutterButton(range, env)).join('');
-  return `<div class="source-block" data-source-start="${start}" data-source-end="${end}"><div class="source-line-gutter"${layout} aria-label="${gutterLabel}">${buttons}</div><div class="source-block-content">`;
+  return `<div class="source-block" data-source-start="${start}" data-source-end="${end}"><div class="source-line-gutter"${layout} aria-label="${env.gutter.label}">${buttons}</div><div class="source-block-content">`;
 }
 
 export function sourceBlockClose(): string {

@@ -2,12 +2,6 @@ import type { Token } from 'markdown-it';
 import { readDocumentImageTag } from './image-tag.js';
 import type { TableShape } from '../tables/table-layout.js';
 
-interface MeasuredCell {
-  readonly column: number;
-  readonly text: string;
-  readonly isHeader: boolean;
-}
-
 /** The text whose length decides how much room a cell wants. */
 function measurementText(token: Token): string {
   return token.children?.length ? token.children.map(childText).join('') : token.content;
@@ -27,30 +21,35 @@ function childText(token: Token): string {
   }
 }
 
+/** What stands between the opening of a table at `index` and its closing. */
+export function tableTokensAt(tokens: readonly Token[], index: number): readonly Token[] {
+  let end = index + 1;
+  while (end < tokens.length && tokens[end]?.type !== 'table_close') end += 1;
+  return tokens.slice(index + 1, end);
+}
+
 /** The measurements of the table that opens at `index`. */
 export function tableShapeFromTokens(tokens: readonly Token[], index: number): TableShape {
-  const cells: MeasuredCell[] = [];
+  const cells: string[] = [];
+  const cellsByColumn: string[][] = [];
+  const headers: string[] = [];
   let rows = 0;
-  let columns = 0;
   let column = 0;
   let isHeader = true;
-  for (const token of tokens.slice(index + 1)) {
-    if (token.type === 'table_close') break;
-    if (token.type === 'tbody_open') isHeader = false;
-    else if (token.type === 'tr_open') column = 0;
+  for (const token of tableTokensAt(tokens, index)) {
+    if (token.type === 'tr_open') column = 0;
+    else if (token.type === 'thead_close') isHeader = false;
+    else if (token.type === 'tr_close' && !isHeader) rows += 1;
     else if (token.type === 'inline') {
-      cells.push({ column, text: measurementText(token), isHeader });
+      const text = measurementText(token);
+      cells.push(text);
+      (cellsByColumn[column] ??= []).push(text);
+      if (isHeader) headers.push(text);
       column += 1;
-    } else if (token.type === 'tr_close') {
-      columns = Math.max(columns, column);
-      if (!isHeader) rows += 1;
     }
   }
-  const cellsByColumn = Array.from({ length: columns }, (): string[] => []);
-  const columnNames = cellsByColumn.map((_, position) => `Column ${position + 1}`);
-  for (const cell of cells) {
-    cellsByColumn[cell.column]?.push(cell.text);
-    if (cell.isHeader && cell.text !== '') columnNames[cell.column] = cell.text;
-  }
-  return { rows, columns, columnNames, cellsByColumn, cells: cells.map(({ text }) => text) };
+  const columnNames = cellsByColumn.map(
+    (_, position) => headers[position] || `Column ${position + 1}`,
+  );
+  return { rows, columns: cellsByColumn.length, columnNames, cellsByColumn, cells };
 }

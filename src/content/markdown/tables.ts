@@ -14,7 +14,7 @@ import {
   sourceBlockOpen,
   sourceRangeOf,
 } from './source-block.js';
-import { tableShapeFromTokens } from './table-shape.js';
+import { tableShapeFromTokens, tableTokensAt } from './table-shape.js';
 
 interface TableRow {
   readonly token: Token;
@@ -28,8 +28,7 @@ function tableRows(
   environment: RenderEnvironment,
 ): TableRow[] {
   const rows: TableRow[] = [];
-  for (const token of tokens.slice(tableIndex + 1)) {
-    if (token.type === 'table_close') break;
+  for (const token of tableTokensAt(tokens, tableIndex)) {
     const range = token.type === 'tr_open' ? sourceRangeOf(token, environment) : null;
     if (range) rows.push({ token, range });
   }
@@ -58,13 +57,13 @@ export function tables(markdown: MarkdownIt, environment: RenderEnvironment): vo
       if (range.end > range.start) row.attrSet('data-source-table-end', range.end);
     }
     const ranges = rows.map(({ range }) => range);
-    return [
-      sourceBlockOpen(token, environment, { lineLayout: 'table', ranges }),
-      `<div ${tableCardAttributeString(attributes, layout)}>`,
-      renderTableToolbar(attributes, { locale }),
-      `<div ${tableScrollAttributeString(layout)}><table>`,
-      renderTableColgroup(layout),
-    ].join('');
+    return (
+      sourceBlockOpen(token, environment, { lineLayout: 'table', ranges }) +
+      `<div ${tableCardAttributeString(attributes, layout)}>` +
+      renderTableToolbar(attributes, { locale }) +
+      `<div ${tableScrollAttributeString(layout)}><table>` +
+      renderTableColgroup(layout)
+    );
   };
   rules['table_close'] = () => `</table></div></div>${sourceBlockClose()}`;
 }

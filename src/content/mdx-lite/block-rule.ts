@@ -1,4 +1,5 @@
 import type { StateBlock, Token } from 'markdown-it';
+import { lineText, mayBeginWithTag } from '../block-lines.js';
 import { closesMdxLiteComponent, mdxLiteOpeningFrom, type MdxLiteAttributes } from './syntax.js';
 
 /** What the block rule leaves in the token stream for `renderMdxLiteComponent`. */
@@ -10,11 +11,6 @@ export interface MdxLiteToken {
 /** Only the block rule makes tokens of this type. */
 export function isMdxLiteToken(token: Token | undefined): token is Token & MdxLiteToken {
   return token?.type === 'mdx_lite_component';
-}
-
-function lineText(state: StateBlock, line: number): string {
-  const start = (state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0);
-  return state.src.slice(start, state.eMarks[line]);
 }
 
 /** A list item or quote ends before the first line of text that is indented less than it. */
@@ -54,6 +50,7 @@ export function mdxLiteBlockRule(
   endLine: number,
   silent: boolean,
 ): boolean {
+  if (!mayBeginWithTag(state, startLine)) return false;
   const startIndent = state.sCount[startLine] ?? 0;
   if (startIndent - state.blkIndent >= 4 || (state.afterReference && !silent)) return false;
 

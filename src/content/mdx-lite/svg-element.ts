@@ -6,10 +6,10 @@ export function svgElement(
   attributes: Readonly<Record<string, string | number>>,
   ...content: readonly string[]
 ): string {
-  const written = Object.entries(attributes).map(
-    ([attribute, value]) => ` ${attribute}="${escapeText(String(value))}"`,
-  );
-  const tag = `${name}${written.join('')}`;
+  let tag = name;
+  for (const [attribute, value] of Object.entries(attributes)) {
+    tag += ` ${attribute}="${typeof value === 'number' ? value : escapeText(value)}"`;
+  }
   return content.length === 0 ? `<${tag}/>` : `<${tag}>${content.join('')}</${name}>`;
 }
 

@@ -1,11 +1,8 @@
-export type TableColumnKind =
-  | 'number'
-  | 'date'
-  | 'token'
-  | 'text'
-  | 'detail'
-  | 'longText'
-  | 'hardToken';
+/** Numbers and dates need the same room everywhere; only texts are measured. */
+type FixedColumnKind = 'number' | 'date';
+type TextColumnKind = 'token' | 'text' | 'detail' | 'longText' | 'hardToken';
+
+export type TableColumnKind = FixedColumnKind | TextColumnKind;
 
 /** Widths in pixels. */
 export interface TableColumnLayout {
@@ -28,12 +25,17 @@ interface ColumnWidthRule {
   readonly max: number;
   /** The share of a table's extra width. */
   readonly weight: number;
+}
+
+interface TextWidthRule extends ColumnWidthRule {
   readonly measure: (metrics: ColumnMetrics) => number;
 }
 
-const WIDTHS: Readonly<Record<TableColumnKind, ColumnWidthRule>> = {
-  number: { min: 64, max: 108, weight: 0.25, measure: () => 108 },
-  date: { min: 96, max: 132, weight: 0.25, measure: () => 132 },
+const WIDTHS: Readonly<
+  Record<FixedColumnKind, ColumnWidthRule> & Record<TextColumnKind, TextWidthRule>
+> = {
+  number: { min: 64, max: 108, weight: 0.25 },
+  date: { min: 96, max: 132, weight: 0.25 },
   token: {
     min: 80,
     max: 148,
@@ -70,6 +72,8 @@ const WIDTHS: Readonly<Record<TableColumnKind, ColumnWidthRule>> = {
   },
 };
 
+const HARD_TOKEN_LENGTH = 42;
+
 const NUMBER = /^[+-]?[¥$]?\d[\d,.]*%?(?:\s*(?:万|元|倍|k|K|M|GB|MB))?$/;
 const DATE = /^(?:\d{4}[-/]\d{1,2}(?:[-/]\d{1,2})?|\d{1,2}[-/]\d{1,2})$/;
 const DETAIL_HEADER = /口径|路径|说明|备注|描述|来源|依据|公式|计算|规则|原因/;
@@ -82,30 +86,41 @@ function visualLength(text: string): number {
   return length;
 }
 
+function longestTokenLength(texts: readonly string[]): number {
+  const lengths = texts.flatMap((text) => text.split(/\s+/)).map(visualLength);
+  return lengths.reduce((longest, length) => Math.max(longest, length), 0);
+}
+
 function columnMetrics(header: string, texts: readonly string[]): ColumnMetrics {
   const lengths = texts.map(visualLength);
-  const sorted = lengths.toSorted((left, right) => left - right);
-  const tokenLengths = texts.flatMap((text) => text.split(/\s+/)).map(visualLength);
+  const average = lengths.reduce((sum, length) => sum + length, 0) / Math.max(1, lengths.length);
+  lengths.sort((left, right) => left - right);
+  const maxLength = lengths.at(-1) ?? 0;
   return {
     header: visualLength(header),
-    maxLength: sorted.at(-1) ?? 0,
-    average: lengths.reduce((sum, length) => sum + length, 0) / Math.max(1, lengths.length),
-    p80: sorted[Math.floor((sorted.length - 1) * 0.8)] ?? 0,
-    maxTokenLength: tokenLengths.reduce((longest, length) => Math.max(longest, length), 0),
+    maxLength,
+    average,
+    p80: lengths[Math.floor((lengths.length - 1) * 0.8)] ?? 0,
+    // Short texts hold no long token.
+    maxTokenLength: maxLength < HARD_TOKEN_LENGTH ? maxLength : longestTokenLength(texts),
   };
 }
 
-function columnKind(
+function fixedKind(values: readonly string[]): FixedColumnKind | null {
+  if (values.length === 0) return null;
+  if (values.every((value) => NUMBER.test(value))) return 'number';
+  return values.every((value) => DATE.test(value)) ? 'date' : null;
+}
+
+function textKind(
   header: string,
   values: readonly string[],
   { maxTokenLength, maxLength, average }: ColumnMetrics,
-): TableColumnKind {
-  if (values.length > 0 && values.every((value) => NUMBER.test(value))) return 'number';
-  if (values.length > 0 && values.every((value) => DATE.test(value))) return 'date';
+): TextColumnKind {
   if (DETAIL_HEADER.test(header) || values.some((value) => DETAIL_VALUE.test(value))) {
     return 'detail';
   }
-  if (maxTokenLength >= 42) return 'hardToken';
+  if (maxTokenLength >= HARD_TOKEN_LENGTH) return 'hardToken';
   if (maxLength >= 48 || average >= 26) return 'longText';
   const isRepetitive = values.length > 0 && new Set(values).size / values.length <= 0.75;
   return maxLength <= 16 && isRepetitive ? 'token' : 'text';
@@ -116,8 +131,11 @@ export function columnLayout(name: string, texts: readonly string[]): TableColum
   const header = name.trim();
   const filled = texts.map((text) => text.trim()).filter((text) => text !== '');
   const values = filled[0] === header ? filled.slice(1) : filled;
+  const fixed = fixedKind(values);
+  if (fixed) return { kind: fixed, width: WIDTHS[fixed].max, minWidth: WIDTHS[fixed].min };
+
   const metrics = columnMetrics(header, header === '' ? values : [header, ...values]);
-  const kind = columnKind(header, values, metrics);
+  const kind = textKind(header, values, metrics);
   const { min, max, measure } = WIDTHS[kind];
   const width = Math.min(max, Math.max(min, Math.round(measure(metrics))));
   return { kind, width, minWidth: min };

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, open, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdtemp, open, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { moveExclusively, overwriteFile } from './file-changes.js';
+import { createFile, moveExclusively, overwriteFile } from './file-changes.js';
 
 async function useFolder(): Promise<string> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
@@ -22,20 +22,30 @@ test('a file is overwritten in place, whether its text grows or shrinks', async 
   expect((await stat(file)).ino).toBe(ino);
 });
 
-test('a full disk leaves the old text', async () => {
-  const file = path.join(await useFolder(), 'a.md');
-  await writeFile(file, 'the only copy');
-  const handle = await open(file);
+/** Stands in for a full disk: the next write of this kind fails halfway. */
+async function failNextWrite(file: string, method: 'write' | 'writeFile'): Promise<void> {
+  const handle = await open(file, 'a');
   const prototype: typeof handle = Object.getPrototypeOf(handle);
   await handle.close();
-  const write = vi.spyOn(prototype, 'write');
+  const write = vi.spyOn(prototype, method);
   onTestFinished(() => write.mockRestore());
   write.mockImplementationOnce(async function writeHalf(this: typeof handle) {
-    await this.writeFile('half of the');
+    await this.appendFile('half of');
     throw new Error('ENOSPC: no space left on device');
   });
+}
+
+test('a full disk leaves the old text, and no half of a new file', async () => {
+  const folder = await useFolder();
+  const file = path.join(folder, 'a.md');
+  await writeFile(file, 'the only copy');
+  await failNextWrite(file, 'write');
   await expect(overwriteFile(file, 'half of the new text')).rejects.toThrow('ENOSPC');
   expect(await readFile(file, 'utf8')).toBe('the only copy');
+
+  await failNextWrite(file, 'writeFile');
+  await expect(createFile(path.join(folder, 'b.md'), 'half of')).rejects.toThrow('ENOSPC');
+  expect(await readdir(folder)).toEqual(['a.md']);
 });
 
 test('a file never moves onto another one, nor onto a link that leads nowhere', async () => {

@@ -1,5 +1,5 @@
 import { linkSync, unlinkSync } from 'node:fs';
-import { type FileHandle, lstat, open, rename } from 'node:fs/promises';
+import { type FileHandle, lstat, open, rename, unlink } from 'node:fs/promises';
 import { isExistingEntry, isMissingEntry } from './repository/paths.js';
 
 /** Whether anything stands at a path, also a link that leads nowhere. */
@@ -10,6 +10,29 @@ export async function entryExists(absolutePath: string): Promise<boolean> {
   } catch (error) {
     if (isMissingEntry(error)) return false;
     throw error;
+  }
+}
+
+/** Writes a new file whole or not at all; answers false when something stands there already. */
+export async function createFile(
+  absolutePath: string,
+  content: string | Uint8Array,
+): Promise<boolean> {
+  let file: FileHandle;
+  try {
+    file = await open(absolutePath, 'wx');
+  } catch (error) {
+    if (isExistingEntry(error)) return false;
+    throw error;
+  }
+  try {
+    await file.writeFile(content);
+    return true;
+  } catch (error) {
+    await unlink(absolutePath);
+    throw error;
+  } finally {
+    await file.close();
   }
 }
 

@@ -4,16 +4,18 @@ import type { GitRunner } from '../git/git-command.js';
 
 type ChangeBaseline = Pick<DocumentSource, 'changeBaselineAvailable' | 'changeBaselineSource'>;
 
+type CommittedRepository = Pick<RepositoryInfo, 'root' | 'head'>;
+
 /** The text at HEAD, with which the page marks what is not published yet. */
 export async function documentChangeBaselinePayload(
-  repo: Pick<RepositoryInfo, 'root'>,
+  repo: CommittedRepository,
   relativePath: string,
   gitRunner: GitRunner | undefined,
 ): Promise<ChangeBaseline> {
   if (!gitRunner) return { changeBaselineAvailable: false };
   try {
-    const { stdout } = await gitRunner(repo.root, ['show', `HEAD:${relativePath}`]);
-    return { changeBaselineAvailable: true, changeBaselineSource: stdout };
+    const changeBaselineSource = await committedText(repo, relativePath, gitRunner);
+    return { changeBaselineAvailable: true, changeBaselineSource };
   } catch {
     // A new file has no text at HEAD; outside a worktree there is nothing to compare with.
     const isWorktree = await isInsideWorktree(repo.root, gitRunner);
@@ -21,6 +23,21 @@ export async function documentChangeBaselinePayload(
       ? { changeBaselineAvailable: true, changeBaselineSource: '' }
       : { changeBaselineAvailable: false };
   }
+}
+
+/** The open document is asked for after each change on disk, mostly between the same two commits. */
+let latest = { key: '', text: '' };
+
+async function committedText(
+  { root, head }: CommittedRepository,
+  relativePath: string,
+  gitRunner: GitRunner,
+): Promise<string> {
+  const key = head === '' ? '' : [root, head, relativePath].join('\0');
+  if (key !== '' && key === latest.key) return latest.text;
+  const { stdout } = await gitRunner(root, ['show', `${head || 'HEAD'}:${relativePath}`]);
+  latest = { key, text: stdout };
+  return stdout;
 }
 
 async function isInsideWorktree(root: string, gitRunner: GitRunner): Promise<boolean> {

@@ -1,10 +1,9 @@
-import { writeFile } from 'node:fs/promises';
 import type { Locale } from '../../../public/i18n.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { HttpStatusError } from '../../http-status-error.js';
+import { createFile } from '../file-changes.js';
 import type { NewDocumentPath } from '../repository/new-document-path.js';
-import { isExistingEntry } from '../repository/paths.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { documentPayload } from './document-payloads.js';
 
@@ -18,8 +17,6 @@ export async function createDocumentPayload(
   { absolutePath, relativePath, title }: NewDocumentPath,
   { locale = 'en' }: { readonly locale?: Locale } = {},
 ): Promise<DocumentPayload> {
-  await writeFile(absolutePath, `# ${title}\n\n`, { flag: 'wx' }).catch((error: unknown) => {
-    throw isExistingEntry(error) ? documentConflict(locale) : error;
-  });
+  if (!(await createFile(absolutePath, `# ${title}\n\n`))) throw documentConflict(locale);
   return documentPayload(repo, relativePath, { locale });
 }

@@ -1,9 +1,10 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
 import type { ImageAssetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { createFile } from '../file-changes.js';
 import { sha256 } from '../hashes.js';
 import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
@@ -48,7 +49,8 @@ export async function writeImageAssetPayload(
   await mkdir(folder, { recursive: true });
   const name = imageAssetFilename(document.relativePath, bytes, extension);
   const target = path.join(folder, name);
-  await queueWrite(target, () => writeFile(target, bytes));
+  // What stands there already is the same image, pasted twice within a second.
+  await queueWrite(target, () => createFile(target, bytes));
   const src = `${ASSET_FOLDER}/${name}`;
   return {
     path: path.posix.join(path.posix.dirname(document.relativePath), src),

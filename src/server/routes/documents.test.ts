@@ -31,6 +31,10 @@ test('a document comes with its page, its source and the text that was committed
   const status = (await server.ask('/api/document-status?file=docs/a.md')).json();
   expect(answer).toMatchObject(Object(status));
 
+  await server.git('commit', '--quiet', '--all', '--message', 'Edit');
+  expect((await server.ask('/api/document?file=docs/a.md')).json()).toMatchObject({
+    changeBaselineSource: source,
+  });
   await writeFile(path.join(server.root, 'new.md'), 'new');
   expect((await server.ask('/api/document?file=new.md')).json()).toMatchObject({
     changeBaselineAvailable: true,

@@ -35,7 +35,11 @@ export interface WorkbenchOptions {
 }
 
 async function startServer(root: string) {
-  const server = spawn(process.execPath, [PROGRAM, '--no-open', '--port', '0'], { cwd: root });
+  const server = spawn(process.execPath, [PROGRAM, '--no-open', '--port', '0'], {
+    cwd: root,
+    // The launcher notes its servers in the temporary folder.
+    env: { ...process.env, TMPDIR: path.dirname(root) },
+  });
   const stop = async () => {
     if (server.exitCode !== null || server.signalCode !== null) return;
     server.kill();

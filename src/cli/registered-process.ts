@@ -1,12 +1,11 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { type SystemCommand } from '../server/documents/system-open.js';
+import type { SystemCommand } from '../server/documents/system-open.js';
 import { runExternalCommand, textProperty } from '../server/external-command.js';
 import { isPortAvailable } from '../server/http/listen.js';
+import { comesTrue } from './comes-true.js';
 import { isCurrentServer } from './running-servers.js';
 import { readServerRecord } from './server-record.js';
 
-const PORT_RELEASE_TIMEOUT_MS = 1500;
-const PORT_RELEASE_INTERVAL_MS = 100;
+const PATIENCE = { timeoutMs: 1500, intervalMs: 100 };
 
 export function tcpPortOwnerCommand(
   platform: NodeJS.Platform,
@@ -90,12 +89,7 @@ async function endProcess(
   } catch (error) {
     if (textProperty(error, 'code') !== 'ESRCH') throw error;
   }
-  const end = performance.now() + PORT_RELEASE_TIMEOUT_MS;
-  while (performance.now() < end) {
-    if (await isPortAvailable(port)) return true;
-    await wait(PORT_RELEASE_INTERVAL_MS);
-  }
-  return false;
+  return comesTrue(() => isPortAvailable(port), PATIENCE);
 }
 
 /** Makes a port free that a launcher of the same repository holds without serving it any more. */
@@ -105,7 +99,7 @@ export async function stopRegisteredCorvaneProcessOnPort(
 ): Promise<boolean> {
   const pid = await registeredCorvaneProcessOnPort(repoRoot, port);
   if (pid === null || pid === process.pid) return false;
-  // One that serves well began at the same moment as this one.
-  if (await isCurrentServer(port, repoRoot)) return false;
+  // One that still answers is only slow, or began at the same moment as this one.
+  if (await comesTrue(() => isCurrentServer(port, repoRoot), PATIENCE)) return false;
   return (await endProcess(pid, 'SIGTERM', port)) || endProcess(pid, 'SIGKILL', port);
 }

@@ -1,14 +1,13 @@
 import { type IncomingMessage, request } from 'node:http';
 import { json } from 'node:stream/consumers';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { JsonObject } from '../content/json-value.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
 import { isPortAvailable, laterPorts } from '../server/http/listen.js';
+import { comesTrue } from './comes-true.js';
 import { readServerRecord, sameRepositoryCorvane } from './server-record.js';
 
 const HEALTH_CHECK_TIMEOUT_MS = 500;
-const RESTART_WAIT_TIMEOUT_MS = 5000;
-const RESTART_WAIT_INTERVAL_MS = 150;
+const RESTART = { timeoutMs: 5000, intervalMs: 150 };
 
 /** What a launcher is to show: a document of a repository, on a port if possible. */
 export interface LaunchTarget {
@@ -64,12 +63,7 @@ async function requestRestartAndWait(
   } catch {
     return false;
   }
-  const end = performance.now() + RESTART_WAIT_TIMEOUT_MS;
-  while (performance.now() < end) {
-    await wait(RESTART_WAIT_INTERVAL_MS);
-    if (await isCurrentServer(expectedPort, repoRoot)) return true;
-  }
-  return false;
+  return comesTrue(() => isCurrentServer(expectedPort, repoRoot), RESTART);
 }
 
 async function reusableUrlForPort(

@@ -62,6 +62,16 @@ describe('rendering', () => {
   });
 });
 
+test('periods can be told apart in the dark theme', async () => {
+  const source = 'timeline\n 2022 : a\n 2023 : b\n 2024 : c';
+  const { svg } = await renderMermaidDiagram(source, { theme: 'dark' });
+  document.body.innerHTML = svg;
+  const periods = document.querySelectorAll('.timeline-node:not(.eventWrapper *) path');
+  const colors = Array.from(periods, (period) => getComputedStyle(period).fill);
+  document.body.replaceChildren();
+  expect(new Set(colors).size).toBe(3);
+});
+
 describe('a drawing', () => {
   test.each([
     '<svg><style>.a{fill:url(#x)}</style><a href="#y" style="fill:url(\'#x\')">use onClick={x} url(x) @import</a></svg>',

@@ -42,6 +42,17 @@ const DARK_PALETTE: MermaidPalette = {
   tertiary: '#37271d',
 };
 
+/** Colours of mind maps, timelines, branches and pies: derived from dark surfaces they are black. */
+const DARK_SERIES = Object.fromEntries(
+  `#486da0 #a7534b #36775c #a2499b #507635 #6860b8 #85663c #37747a #a94c73 #36793c #8a53b2 #6a7032`
+    .split(' ')
+    .flatMap((color, index) => [
+      [`cScale${index}`, color],
+      [`git${index}`, color],
+      [`pie${index + 1}`, color],
+    ]),
+);
+
 export function mermaidConfiguration(
   theme = 'light',
   { layout }: { readonly layout?: string | undefined } = {},
@@ -63,6 +74,8 @@ export function mermaidConfiguration(
       useMaxWidth: true,
     },
     sequence: { useMaxWidth: true },
+    // Else it is drawn as wide as the window, and its texts are tiny in the document.
+    gantt: { useWidth: 1000 },
     themeVariables: {
       background: palette.background,
       primaryColor: palette.primary,
@@ -79,6 +92,7 @@ export function mermaidConfiguration(
       clusterBorder: palette.border,
       edgeLabelBackground: palette.background,
       fontSize: '14px',
+      ...(palette === DARK_PALETTE && DARK_SERIES),
     },
     ...(layout && { layout }),
   };

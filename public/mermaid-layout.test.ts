@@ -69,8 +69,9 @@ test('metrics come from the view box and the exact class names', () => {
     edgeCount: 1,
     clusterCount: 1,
   });
-  const unusable = mermaidSvgMetrics('<svg viewBox="0 0 100"><svg viewBox="0 0 9 9"/></svg>');
+  const unusable = mermaidSvgMetrics('<svg><svg viewBox="0 0 9 9"/></svg>');
   expect(unusable).toMatchObject({ width: 0, height: 0, aspectRatio: 0 });
+  expect(mermaidSvgMetrics('<svg viewBox="0 0 100"/>')).toEqual(unusable);
   expect(mermaidLayoutPresentation(unusable).score).toBe(-Infinity);
 });
 

@@ -122,7 +122,8 @@ export interface MermaidLayoutSelection {
 
 /** Scans the text: a diagram can be large, and its metrics are read before it is shown. */
 export function mermaidSvgMetrics(svg: string): MermaidSvgMetrics {
-  const viewBox = /<svg\b[^>]*?\sviewBox=(?:"([^"]*)"|'([^']*)')/i.exec(svg);
+  const root = /<svg\b[^>]*>/i.exec(svg)?.[0] ?? '';
+  const viewBox = /\sviewBox=(?:"([^"]*)"|'([^']*)')/i.exec(root);
   const numbers = (viewBox?.[1] ?? viewBox?.[2] ?? '')
     .trim()
     .split(/[\s,]+/)

@@ -154,12 +154,12 @@ const TEXTS = {
   'favorites.emptyTitle': ['No favorites yet', '还没有收藏'],
   'favorites.emptyDetail': [
     'Open a document and click the star in the upper-right, or right-click a folder or document and choose Add to favorites.',
-    '打开文档后点击右上角的星标，或右键点击文件夹或文档，选择“加入收藏”。',
+    '打开文档后点击右上角的星标；也可以右键点击文件夹或文档，选择“加入收藏”。',
   ],
   'favorites.sparseTitle': ['Add more favorites', '添加更多收藏'],
   'favorites.sparseDetail': [
     'Use the star on an open document, or right-click a folder or document and choose Add to favorites.',
-    '点击已打开文档的星标，或右键点击文件夹或文档，选择“加入收藏”。',
+    '点击已打开文档右上角的星标；也可以右键点击文件夹或文档，选择“加入收藏”。',
   ],
 
   'sync.emptyTitle': ['No local changes', '没有本地修改'],
@@ -233,7 +233,7 @@ const TEXTS = {
   'menu.closeRight': ['Close tabs to the right', '关闭右侧标签页'],
   'menu.closeAll': ['Close all tabs', '关闭所有标签页'],
   'menu.copyPath': ['Copy file path', '复制文件路径'],
-  'menu.copyDirectoryPath': ['Copy directory path', '复制目录路径'],
+  'menu.copyDirectoryPath': ['Copy directory path', '复制文件夹路径'],
   'menu.revealTree': ['Reveal in sidebar', '在侧边栏中显示'],
   'menu.openSystem': ['Open in system application', '用系统应用打开'],
   'menu.newDocumentHere': ['New document here', '在此处新建文档'],
@@ -247,7 +247,7 @@ const TEXTS = {
 
   'file.editable': ['Editable document', '可编辑文档'],
   'file.unsupported': ['Preview is not supported', '不支持预览'],
-  'file.unknown': ['Preview support is checked when opened', '打开时检测预览能力'],
+  'file.unknown': ['Preview support is checked when opened', '打开时检测是否支持预览'],
   'file.readonly': ['Read-only preview', '只读预览'],
   'file.missing': ['Not present in this worktree', '当前 worktree 中不存在'],
   'file.placeholder': ['Empty-folder placeholder', '空文件夹占位文件'],
@@ -283,7 +283,7 @@ const TEXTS = {
   ],
   'help.repositoryFiles.2': [
     'Other file types appear in content mode when you open them, when a search finds them, or when they have local changes. To see everything, choose all repository files in Settings → Files & Folders.',
-    '其他类型的文件会在被打开、被搜索到或有本地修改时出现在内容模式中。如需查看全部文件，请在“设置 → 文件与文件夹”中选择显示全部仓库文件。',
+    '在内容模式中，其他类型的文件只有在打开、搜索到或有本地修改时才会显示。如需查看全部文件，请在“设置 → 文件与文件夹”中选择显示全部仓库文件。',
   ],
   'help.repositoryFiles.3': [
     'The mode changes only what the file tree shows, not what Git tracks or what is synced. Markdown and MDX documents can be edited; all other files are read-only.',
@@ -292,7 +292,7 @@ const TEXTS = {
   'help.filters.title': ['Search and frontmatter filters', '搜索与 Frontmatter 筛选'],
   'help.filters.1': [
     'Frontmatter filters are available when the repository has a docs/frontmatter-rules.json file that names the fields to filter by.',
-    '仓库中有 docs/frontmatter-rules.json，并在其中列出可筛选的字段时，才能使用 Frontmatter 筛选。',
+    '只有当仓库中的 docs/frontmatter-rules.json 列出了可筛选的字段时，才能使用 Frontmatter 筛选。',
   ],
   'help.filters.2': [
     'Search matches folder names, file names, and the ai_snippet field, and every word you type must match. Folders stay visible when their name matches or when they contain a match. Frontmatter filters also hide files that are not documents.',
@@ -352,7 +352,7 @@ const TEXTS = {
   ],
   'help.telemetry.2': [
     'Document contents, file names, paths, repository names, and search text are never sent. Development and community builds send nothing.',
-    '文档内容、文件名、路径、仓库名和搜索词永远不会发送。设备名称只出现在低频的安装观测记录中，不用于识别使用行为。开发构建和社区构建不发送任何数据。',
+    '文档内容、文件名、路径、仓库名和搜索词一概不会发送。设备名称只随偶尔上报的安装记录发送，不会用来识别使用行为。开发构建和社区构建不发送任何数据。',
   ],
   'help.visibility.default': ['Shown by default', '默认显示'],
   'help.visibility.onDemand': ['Shown when relevant', '按需显示'],
@@ -443,7 +443,7 @@ const TEXTS = {
   'error.load': ['Could not load.', '无法加载。'],
   'error.localeReload': [
     'Language changed, but Corvane could not reload before saving the current edit.',
-    '语言已更改，但当前编辑尚未保存，Corvane 无法重新加载。',
+    '语言已更改，但当前编辑的内容尚未保存，Corvane 无法重新加载。',
   ],
   'error.openTarget': ['Could not open target: {message}', '无法打开目标：{message}'],
   'error.rename': ['Could not rename the file', '无法重命名文件'],
@@ -460,7 +460,7 @@ const TEXTS = {
   'error.sync': ['Sync failed.', '同步失败。'],
   'error.editorStillSaving': [
     'The current edit is still saving. Try merging again in a moment.',
-    '当前编辑仍在保存，请稍后再次合并。',
+    '当前编辑的内容仍在保存，请稍后再合并。',
   ],
   'error.favoriteSave': ['Could not update favorites.', '无法更新收藏。'],
   'error.shareInvalidResponse': [
@@ -494,7 +494,7 @@ const TEXTS = {
   'toast.notInTree': ['The current file is not shown in the sidebar', '当前文件未显示在侧边栏中'],
   'toast.cannotCreateDocument': [
     'Documents cannot be created in this repository',
-    '此仓库中不能创建文档',
+    '无法在此仓库中新建文档',
   ],
   'toast.created': ['Created {path}', '已创建 {path}'],
   'toast.folderCreated': ['Created {path}', '已创建文件夹 {path}'],
@@ -523,7 +523,7 @@ const TEXTS = {
   'toast.contextUpdated': ['Updated Agent Context', '已更新 Agent 上下文'],
   'toast.contextAdded': ['Added to Agent Context', '已加入 Agent 上下文'],
   'toast.contextRemoved': ['Removed 1 context snippet', '已移除 1 个上下文片段'],
-  'toast.sourceNotFound': ['Could not locate the source', '无法定位来源'],
+  'toast.sourceNotFound': ['Could not locate the source', '找不到来源位置'],
   'toast.located': ['Located {reference}', '已定位到 {reference}'],
   'toast.contextCleared': ['Agent Context cleared', '已清空 Agent 上下文'],
   'toast.contextCopied': ['Copied {count} context snippets', '已复制 {count} 个上下文片段'],
@@ -586,19 +586,22 @@ const TEXTS = {
   'newDocument.format': ['Document format', '文档格式'],
   'newDocument.markdown': ['Markdown (recommended)', 'Markdown（推荐）'],
   'newDocument.mdx': ['MDX (for enhanced content)', 'MDX（用于增强内容）'],
-  'newDocument.alongside': ['It will be created next to “{name}”.', '将创建在“{name}”旁边。'],
-  'newDocument.inDirectory': ['It will be created in “{name}”.', '将创建在“{name}”中。'],
-  'newDocument.repoHome': ['It will be created at the repository root.', '将创建在仓库根目录。'],
+  'newDocument.alongside': [
+    'It will be created next to “{name}”.',
+    '将与“{name}”放在同一文件夹中。',
+  ],
+  'newDocument.inDirectory': ['It will be created in “{name}”.', '将在“{name}”中创建。'],
+  'newDocument.repoHome': ['It will be created at the repository root.', '将在仓库根目录中创建。'],
 
   'newFolder.title': ['New folder', '新建文件夹'],
   'newFolder.name': ['Folder name', '文件夹名称'],
   'newFolder.inDirectory': [
     'It will be created in “{name}”. A .gitkeep placeholder will make the empty folder available to Git.',
-    '将创建在“{name}”中，并加入 .gitkeep 占位文件，使 Git 能够保存空文件夹。',
+    '将在“{name}”中创建，并添加 .gitkeep 占位文件，以便 Git 记录这个空文件夹。',
   ],
   'newFolder.repoHome': [
     'It will be created at the repository root. A .gitkeep placeholder will make the empty folder available to Git.',
-    '将创建在仓库根目录，并加入 .gitkeep 占位文件，使 Git 能够保存空文件夹。',
+    '将在仓库根目录中创建，并添加 .gitkeep 占位文件，以便 Git 记录这个空文件夹。',
   ],
 
   'renameFile.title': ['Rename file', '重命名文件'],
@@ -615,7 +618,7 @@ const TEXTS = {
   ],
   'deleteFile.references': [
     '{count} incoming reference(s) will remain unchanged and may become broken.',
-    '{count} 处引用将保持不变，可能会失效。',
+    '指向此文件的 {count} 处引用不会更新，可能会失效。',
   ],
   'deleteFile.unrecoverable': [
     'The current contents have not been fully recorded by Git. Git cannot restore this exact version after deletion.',
@@ -703,7 +706,7 @@ const TEXTS = {
   'link.repositoryTitle': ['Add repository document link', '添加仓库文档链接'],
   'link.repositoryHelp': [
     'For Link, enter a Markdown or MDX path in the current repository. Title can be blank and will use the target document title.',
-    '在“链接”中输入当前仓库内的 Markdown 或 MDX 路径。“标题”可以留空，将使用目标文档的标题。',
+    '在“链接”中输入当前仓库内的 Markdown 或 MDX 路径。“标题”留空时使用目标文档的标题。',
   ],
   'link.fieldTitle': ['Title', '标题'],
   'link.fieldLink': ['Link', '链接'],
@@ -713,7 +716,7 @@ const TEXTS = {
   'link.externalTitle': ['Add link', '添加链接'],
   'link.externalHelp': [
     'Enter a URL for an external link. A blank title uses the URL.',
-    '输入外部链接的网址。标题留空时使用网址。',
+    '输入外部链接的网址。标题留空时以网址作为标题。',
   ],
   'link.invalidUrl': ['The link URL is invalid', '链接网址无效'],
   'link.editTitle': ['Edit link', '编辑链接'],

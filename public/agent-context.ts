@@ -1,6 +1,6 @@
 import type { SourceLine } from '../src/types/source-lines.js';
 import { formatLineRange, formatQuotedSourceLines, rangesFromLines } from './line-selection.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord, trimmedText } from './settings-preferences.js';
 
 export const AGENT_CONTEXT_STORAGE_PREFIX = 'tessen-agent-context-v1';
 
@@ -33,10 +33,6 @@ export function agentContextScopeKey({
   if (repository === '') return '';
   const scope = [repository, worktreeId.trim() || repository].map(encodeURIComponent);
   return [AGENT_CONTEXT_STORAGE_PREFIX, ...scope].join(':');
-}
-
-function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }
 
 function lineNumbers(value: unknown): number[] {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { attachChartTooltips, type ChartTooltips } from './chart-tooltip.js';
+import { element } from './testing/element.js';
 
 const hitTarget = (index: number, x: number) =>
   `<rect class="mdx-chart-x-hit-target" id="column-${index}" x="${x - 20}" y="0" width="40" height="200"
@@ -20,12 +21,6 @@ const chart = `
   </figure>`;
 
 let tooltips: ChartTooltips[];
-
-function element(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`The page has no ${selector}.`);
-  return found;
-}
 
 const activeIds = () =>
   [...document.querySelectorAll('[data-chart-mark].is-active')].map((mark) => mark.id);

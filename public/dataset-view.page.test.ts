@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderMarkdown } from '../src/content/markdown/renderer.js';
 import { attachDatasetViews, type DatasetViews } from './dataset-view.js';
+import { element } from './testing/element.js';
 
 interface Exchange {
   readonly url: string;
@@ -12,12 +13,6 @@ let exchanges: Exchange[];
 let selections: Map<string, string>;
 let rendered: string[];
 let views: DatasetViews;
-
-function element(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`The page has no ${selector}.`);
-  return found;
-}
 
 const view = () => element('.mdx-dataset-view');
 const result = () => element('.mdx-dataset-result');

@@ -1,8 +1,8 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import type { DocumentHistory, DocumentLocation } from '../src/types/workbench-session.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord, trimmedText } from './settings-preferences.js';
 
-export const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
+const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
 
 const MAX_HASH_LENGTH = 512;
 const MAX_TAB_ID_LENGTH = 128;
@@ -32,20 +32,20 @@ interface TabStrip {
 }
 
 function normalizePath(value: unknown): string {
-  const path = typeof value === 'string' ? value.replaceAll('\\', '/').trim() : '';
+  const path = trimmedText(value).replaceAll('\\', '/');
   const segments = path.split('/');
   if (path.startsWith('/') || /^[a-z]:/i.test(path) || segments.includes('..')) return '';
   return segments.filter((segment) => segment !== '' && segment !== '.').join('/');
 }
 
 export function normalizeHash(value: unknown): string {
-  const hash = typeof value === 'string' ? value.trim() : '';
+  const hash = trimmedText(value);
   if (hash === '') return '';
   return (hash.startsWith('#') ? hash : `#${hash}`).slice(0, MAX_HASH_LENGTH);
 }
 
 export function normalizeTabId(value: unknown): string {
-  const id = typeof value === 'string' ? value.trim() : '';
+  const id = trimmedText(value);
   return id.length <= MAX_TAB_ID_LENGTH ? id : '';
 }
 

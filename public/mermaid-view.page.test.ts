@@ -3,17 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import { renderMermaidDiagram } from '../src/client/mermaid-renderer.js';
 import { renderMermaidShell } from '../src/content/markdown/mermaid-shell.js';
 import { attachMermaidDiagrams, type MermaidDiagrams } from './mermaid-view.js';
+import { element } from './testing/element.js';
 
 const SIDEWAYS = `flowchart LR\n${Array.from({ length: 9 }, (_, n) => `n${n} --> n${n + 1}`).join('\n')}`;
 
 let theme = 'light';
 let diagrams: MermaidDiagrams;
-
-function element(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`The page has no ${selector}.`);
-  return found;
-}
 
 const button = (action: string) => element(`[data-mermaid-action=${action}]`);
 const state = () => element('figure').dataset['mermaidState'];

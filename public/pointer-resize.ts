@@ -1,4 +1,4 @@
-export interface HorizontalPointerResizeOptions {
+interface HorizontalPointerResizeOptions {
   /** The handle that is dragged. */
   readonly resizer: HTMLElement | null;
   /** Carries `activeClass` while the handle is dragged. */

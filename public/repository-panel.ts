@@ -1,5 +1,5 @@
 import { type ListPlacement, moveBeside } from './document-tabs.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord, trimmedText } from './settings-preferences.js';
 
 /** The desktop shell acts on these addresses before anything loads. */
 export const REPOSITORY_PANEL_SHOW_URL = 'corvane://show-repositories';
@@ -9,7 +9,7 @@ export const REPOSITORY_PANEL_REMOVE_URL = 'corvane://remove-repository';
 export const REPOSITORY_PANEL_REORDER_URL = 'corvane://reorder-repositories';
 export const REPOSITORY_PANEL_OPEN_URL = 'corvane://open-repository';
 
-export const REPOSITORY_PANEL_SHORTCUT_LIMIT = 9;
+const REPOSITORY_PANEL_SHORTCUT_LIMIT = 9;
 
 /** A repository that the desktop shell keeps open. */
 export interface RepositoryPanelItem {
@@ -22,10 +22,6 @@ export interface RepositoryPanelItem {
 
 export interface VisibleRepositoryPanelItem extends RepositoryPanelItem {
   readonly shortcut: number | null;
-}
-
-function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }
 
 export function normalizeRepositoryPanelItems(items: unknown): RepositoryPanelItem[] {

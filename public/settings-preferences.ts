@@ -36,7 +36,7 @@ type Normalizer<T> = (value: unknown, fallback?: unknown) => T;
 
 function choice<T extends string>(choices: readonly T[]): Reader<T> {
   return (value) => {
-    const text = typeof value === 'string' ? value.trim().toLowerCase() : '';
+    const text = trimmedText(value).toLowerCase();
     return choices.find((candidate) => candidate.toLowerCase() === text);
   };
 }
@@ -102,6 +102,11 @@ export const normalizeGitRemoteCheckIntervalMinutes = normalizer(
 
 export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** Empty for what is no text. */
+export function trimmedText(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
 }
 
 type StoredPreferences = Readonly<Record<string, unknown>>;

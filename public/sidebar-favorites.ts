@@ -6,14 +6,14 @@ import type {
 } from '../src/types/favorites.js';
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord, trimmedText } from './settings-preferences.js';
 
 const MAX_FAVORITE_SCOPES = 50;
 const MAX_FAVORITES_PER_SCOPE = 200;
 const MAX_FAVORITE_PATH_LENGTH = 1024;
 
 function safeRelativePath(value: unknown): string {
-  const path = typeof value === 'string' ? value.replaceAll('\\', '/').trim() : '';
+  const path = trimmedText(value).replaceAll('\\', '/');
   const isRefused = path.length > MAX_FAVORITE_PATH_LENGTH || /^[a-z]:|[\0\r\n]/i.test(path);
   const tidy = path.replace(/^\.\//, '').replace(/\/+/g, '/').replace(/\/$/, '');
   const segments = tidy.split('/');

@@ -1,10 +1,11 @@
 import type { ColorScheme } from '../src/types/preferences.js';
 import { pagePreference } from './mode-preference.js';
+import { trimmedText } from './settings-preferences.js';
 
 export const THEME_STORAGE_KEY = 'tessen-theme';
 
 export function themeFromStorageValue(value: unknown): ColorScheme {
-  return typeof value === 'string' && value.trim().toLowerCase() === 'dark' ? 'dark' : 'light';
+  return trimmedText(value).toLowerCase() === 'dark' ? 'dark' : 'light';
 }
 
 export function nextTheme(theme: unknown): ColorScheme {

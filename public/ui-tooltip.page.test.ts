@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createTreeItemTooltipSource } from './tree-item-tooltip.js';
+import { element } from './testing/element.js';
 import { createUiTooltip, type TooltipSource, type UiTooltip } from './ui-tooltip.js';
 
 const LONG_NAME = 'a-file-name-that-is-much-longer-than-the-tree.md';
@@ -19,12 +20,6 @@ function pass(duration: number): void {
 
 let controller: UiTooltip;
 let isDialogOpen = false;
-
-function element(selector: string): HTMLElement {
-  const found = document.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`The page has no ${selector}.`);
-  return found;
-}
 
 const shown = () => (element('#tooltip').hidden ? null : element('#tooltip').textContent);
 

@@ -59,7 +59,7 @@ interface TooltipTarget {
   readonly key: string;
 }
 
-export interface UiTooltipOptions {
+interface UiTooltipOptions {
   readonly tooltip: HTMLElement | null;
   /** The tooltip stays inside this element and is positioned from its corner. */
   readonly boundsElement: HTMLElement;
@@ -454,7 +454,7 @@ interface TooltipRect {
   readonly height?: number;
 }
 
-export interface UiTooltipPositionOptions {
+interface UiTooltipPositionOptions {
   readonly anchorRect: TooltipRect;
   readonly tooltipRect: TooltipRect;
   /** What an expansion lays over the anchor: its title, without the tooltip's padding. */

@@ -6,14 +6,14 @@ import type {
   WorkbenchSessions,
 } from '../src/types/workbench-session.js';
 import { normalizeHash, normalizeHistory, normalizeTabId } from './document-tabs.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord, trimmedText } from './settings-preferences.js';
 
-export const MAX_WORKBENCH_SESSIONS = 50;
-export const MAX_SESSION_TABS = 20;
+const MAX_WORKBENCH_SESSIONS = 50;
+const MAX_SESSION_TABS = 20;
 
 /** Only keeps paths out that leave the repository; the tabs tidy the rest when they open. */
 function safePath(value: unknown): string {
-  const path = typeof value === 'string' ? value.replaceAll('\\', '/').trim() : '';
+  const path = trimmedText(value).replaceAll('\\', '/');
   const leaves = path === '..' || path.startsWith('../') || path.includes('/../');
   return leaves || path.startsWith('/') || /^[a-z]:/i.test(path) ? '' : path;
 }

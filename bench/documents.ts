@@ -31,10 +31,11 @@ async function openDocument(): Promise<{
   return { file, ask: (route) => `${address}${route}?file=${FILE}` };
 }
 
+/** Reads an answer to its end; what the page makes of it is not the server's time. */
 async function wholeAnswer(request: Promise<Response>): Promise<void> {
-  const response = await request;
-  const text = await response.text();
-  if (!response.ok) throw new Error(text);
+  const { ok, status, body } = await request;
+  if (!ok) throw new Error(`The server answered ${status}.`);
+  await body?.pipeTo(new WritableStream());
 }
 
 export const readDocument: Benchmark = {

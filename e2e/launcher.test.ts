@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { cp, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
 import { useRepository } from '../src/server/testing/test-server.js';
 
@@ -114,6 +116,36 @@ test('a server restarts after an update of the program, whatever became of its d
     `Corvane already running at http://127.0.0.1:${port}/?repo=notes\n`,
   );
   expect(await server()).not.toBe(first);
+});
+
+test('a restart lets a sync finish', async () => {
+  const { root, corvane } = await useTerminal();
+  const git = async (...args: string[]) => (await runGitCommand(root, args)).stdout;
+  await git('init', '--quiet', '--bare', '--template=', '-b', 'main', '../remote.git');
+  await git('remote', 'add', 'origin', '../remote.git');
+  await git('push', '--quiet', '-u', 'origin', 'main');
+  await mkdir(path.join(root, '.git/hooks'));
+  await writeFile(
+    path.join(root, '.git/hooks/pre-commit'),
+    '#!/bin/sh\ntouch ../committing\nsleep 2\n',
+    {
+      mode: 0o755,
+    },
+  );
+  await writeFile(path.join(root, 'new.md'), '');
+
+  const address = /http:\/\/[\d.:]+/.exec(await corvane(`--port ${await freePort()}`))?.[0];
+  const sync = fetch(`${address}/api/git-sync`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{"allChanges":true}',
+  });
+  sync.catch(() => undefined);
+  await vi.waitUntil(() => existsSync(path.join(root, '../committing')), { timeout: 10_000 });
+  await fetch(`${address}/api/restart`, { method: 'POST' });
+  await vi.waitUntil(async () => (await git('ls-tree', 'origin/main')).includes('new.md'), {
+    timeout: 20_000,
+  });
 });
 
 test('a launcher that no longer answers makes room', async () => {

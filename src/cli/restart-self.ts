@@ -28,7 +28,8 @@ async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number)
     .on('error', () => undefined)
     .unref();
   await wait(200);
-  process.exit(0);
+  // Then nothing keeps this process but work that still runs: a sync is not left halfway.
+  server.closeAllConnections();
 }
 
 /**

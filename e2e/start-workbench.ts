@@ -4,12 +4,12 @@ import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
-import { fileURLToPath } from 'node:url';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { chromiumPath } from './chromium.js';
 
-const PROGRAM = fileURLToPath(new URL('../dist/src/cli/corvane.js', import.meta.url));
+// Tests and benchmarks run in the project's folder.
+const PROGRAM = path.resolve('dist/src/cli/corvane.js');
 
 /** The built program on a real repository, with its page open. */
 export interface Workbench {

@@ -1,0 +1,117 @@
+import type { Page } from 'playwright';
+import { startWorkbench, type WorkbenchOptions } from '../e2e/start-workbench.js';
+import type { Benchmark } from './benchmark.js';
+
+const PARAGRAPH = `## Part
+
+Some *text* with a [link](other.md), \`code\` and **more text**, as people write it.
+
+- one item
+- another item
+
+`;
+
+const LARGE_DOCUMENT = PARAGRAPH.repeat(Math.ceil(100_000 / PARAGRAPH.length));
+
+function least(values: readonly number[]): number {
+  return Math.min(...values);
+}
+
+async function withWorkbench<Result>(
+  options: WorkbenchOptions,
+  use: (workbench: Awaited<ReturnType<typeof startWorkbench>>) => Promise<Result>,
+): Promise<Result> {
+  const workbench = await startWorkbench(options);
+  try {
+    return await use(workbench);
+  } finally {
+    await workbench.close();
+  }
+}
+
+/** From the click on a file to the frame that shows its document. */
+async function openFromTree(page: Page, file: string): Promise<number> {
+  return page.evaluate(async (path) => {
+    const row = document.querySelector<HTMLElement>(`[data-tree-path="${path}"]`);
+    const begin = performance.now();
+    row?.click();
+    const isShown = () => document.querySelector(`.tree-file.is-active[data-tree-path="${path}"]`);
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+    while (!isShown()) await nextFrame();
+    await nextFrame();
+    return performance.now() - begin;
+  }, file);
+}
+
+export const openDocument: Benchmark = {
+  name: 'From the click in the tree to the painted document of 100 KB',
+  goal: 'under 100 ms',
+  async measure() {
+    const files = { 'README.md': 'x', 'a.md': LARGE_DOCUMENT, 'b.md': LARGE_DOCUMENT };
+    const times = await withWorkbench({ files }, async ({ page }) => {
+      const measured: number[] = [];
+      for (const file of ['a.md', 'b.md', 'a.md', 'b.md', 'a.md', 'b.md']) {
+        measured.push(await openFromTree(page, file));
+      }
+      return measured;
+    });
+    return { result: `${least(times).toFixed(0)} ms at best`, ok: least(times) < 100 };
+  },
+};
+
+export const redrawTree: Benchmark = {
+  name: 'Drawing a tree of 20,000 files after one change in Git',
+  goal: 'under 50 ms',
+  async measure() {
+    const files = Object.fromEntries(
+      Array.from({ length: 20_000 }, (_, index) => [
+        `folder-${index % 200}/note-${index}.md`,
+        `# Note ${index}\n`,
+      ]),
+    );
+    const longest = await withWorkbench({ files }, async ({ page, write }) => {
+      // The browser itself reports every task that holds the page for more than 50 ms.
+      await page.evaluate(() => {
+        const tasks: number[] = [];
+        Object.assign(window, { longTasks: tasks });
+        new PerformanceObserver((list) => {
+          for (const { duration } of list.getEntries()) tasks.push(duration);
+        }).observe({ entryTypes: ['longtask'] });
+      });
+      await page.click('[data-tree-path="folder-0"]');
+      await write('folder-0/note-0.md', '# Changed\n');
+      await page.waitForSelector('[data-tree-path="folder-0/note-0.md"] .git-change-badge');
+      return page.evaluate(() => Math.max(0, ...(Reflect.get(window, 'longTasks') as number[])));
+    });
+    const result = longest === 0 ? 'under 50 ms' : `${longest.toFixed(0)} ms`;
+    return { result, ok: longest < 50 };
+  },
+};
+
+export const memoryOfReading: Benchmark = {
+  name: 'Memory of the page after 100 documents against the first ten',
+  goal: 'no growth (at most 1.1 times)',
+  async measure() {
+    const names = Array.from({ length: 10 }, (_, index) => `note-${index}.md`);
+    const files = Object.fromEntries(names.map((name) => [name, LARGE_DOCUMENT]));
+    const [early = 0, late = 0] = await withWorkbench({ files }, async ({ page }) => {
+      const session = await page.context().newCDPSession(page);
+      const usedMemory = async () => {
+        await session.send('HeapProfiler.collectGarbage');
+        return (await session.send('Runtime.getHeapUsage')).usedSize;
+      };
+      const readAll = async () => {
+        for (const name of names) await openFromTree(page, name);
+      };
+      await readAll();
+      const afterTen = await usedMemory();
+      for (let round = 1; round < 10; round += 1) await readAll();
+      return [afterTen, await usedMemory()];
+    });
+    const megabytes = (bytes: number) => `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+    return {
+      result: `${(late / early).toFixed(2)} times (${megabytes(late)} against ${megabytes(early)})`,
+      ok: late / early <= 1.1,
+    };
+  },
+};

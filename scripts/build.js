@@ -1,7 +1,6 @@
 // Builds the program into dist/, which mirrors the sources: a relative import that holds in the
 // sources holds in the build too. `--watch` rebuilds on every change.
-import { existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
@@ -9,10 +8,12 @@ import * as esbuild from 'esbuild';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const watch = process.argv.includes('--watch');
 
+// A server may run from dist/ meanwhile: it is only replaced by a whole new one.
+const output = watch ? 'dist' : 'node_modules/.cache/dist';
+
 /** The scripts that the page loads as one file each, by their name in dist/public. */
 const bundles = {
   app: 'public/app/main.ts',
-  'source-editor.bundle': 'src/client/source-editor.ts',
   'mermaid-renderer.bundle': 'src/client/mermaid-renderer.ts',
 };
 
@@ -44,14 +45,12 @@ const builds = [
     ...common,
     entryPoints: [...programModules, ...(await modulesIn('public', false))],
     outbase: '.',
-    outdir: 'dist',
+    outdir: output,
   },
   {
     ...common,
-    entryPoints: Object.fromEntries(
-      Object.entries(bundles).filter(([, source]) => existsSync(path.join(root, source))),
-    ),
-    outdir: 'dist/public',
+    entryPoints: bundles,
+    outdir: `${output}/public`,
     bundle: true,
     minify: true,
     // The server has no address for a map of its own.
@@ -60,19 +59,20 @@ const builds = [
   {
     ...common,
     entryPoints: { styles: 'public/styles/index.css' },
-    outdir: 'dist/public',
+    outdir: `${output}/public`,
     bundle: true,
     loader: { '.svg': 'dataurl' },
   },
 ];
 
 async function copyPage() {
-  await mkdir(path.join(root, 'dist/public'), { recursive: true });
-  await copyFile(path.join(root, 'public/index.html'), path.join(root, 'dist/public/index.html'));
-  await copyFile(path.join(root, 'package.json'), path.join(root, 'dist/package.json'));
+  await mkdir(path.join(root, output, 'public'), { recursive: true });
+  for (const file of ['public/index.html', 'package.json']) {
+    await copyFile(path.join(root, file), path.join(root, output, file));
+  }
 }
 
-await rm(path.join(root, 'dist'), { recursive: true, force: true });
+await rm(path.join(root, output), { recursive: true, force: true });
 await copyPage();
 
 if (watch) {
@@ -82,4 +82,9 @@ if (watch) {
   await Promise.all(contexts.map((context) => context.watch()));
 } else {
   await Promise.all(builds.map((options) => esbuild.build(options)));
+  const replaced = path.join(root, `${output}-replaced`);
+  await rm(replaced, { recursive: true, force: true });
+  await rename(path.join(root, 'dist'), replaced).catch(() => undefined);
+  await rename(path.join(root, output), path.join(root, 'dist'));
+  await rm(replaced, { recursive: true, force: true });
 }

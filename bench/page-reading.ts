@@ -72,16 +72,18 @@ export const redrawTree: Benchmark = {
     const longest = await withWorkbench({ files }, async ({ page, write }) => {
       // The browser itself reports every task that holds the page for more than 50 ms.
       await page.evaluate(() => {
-        const tasks: number[] = [];
-        Object.assign(window, { longTasks: tasks });
+        const { dataset } = document.documentElement;
         new PerformanceObserver((list) => {
-          for (const { duration } of list.getEntries()) tasks.push(duration);
+          const durations = list.getEntries().map(({ duration }) => duration);
+          dataset['longestTask'] = String(
+            Math.max(Number(dataset['longestTask'] ?? 0), ...durations),
+          );
         }).observe({ entryTypes: ['longtask'] });
       });
       await page.click('[data-tree-path="folder-0"]');
       await write('folder-0/note-0.md', '# Changed\n');
       await page.waitForSelector('[data-tree-path="folder-0/note-0.md"] .git-change-badge');
-      return page.evaluate(() => Math.max(0, ...(Reflect.get(window, 'longTasks') as number[])));
+      return page.evaluate(() => Number(document.documentElement.dataset['longestTask'] ?? 0));
     });
     const result = longest === 0 ? 'under 50 ms' : `${longest.toFixed(0)} ms`;
     return { result, ok: longest < 50 };
@@ -94,7 +96,7 @@ export const memoryOfReading: Benchmark = {
   async measure() {
     const names = Array.from({ length: 10 }, (_, index) => `note-${index}.md`);
     const files = Object.fromEntries(names.map((name) => [name, LARGE_DOCUMENT]));
-    const [early = 0, late = 0] = await withWorkbench({ files }, async ({ page }) => {
+    const [early, late] = await withWorkbench({ files }, async ({ page }) => {
       const session = await page.context().newCDPSession(page);
       const usedMemory = async () => {
         await session.send('HeapProfiler.collectGarbage');
@@ -106,7 +108,7 @@ export const memoryOfReading: Benchmark = {
       await readAll();
       const afterTen = await usedMemory();
       for (let round = 1; round < 10; round += 1) await readAll();
-      return [afterTen, await usedMemory()];
+      return [afterTen, await usedMemory()] as const;
     });
     const megabytes = (bytes: number) => `${(bytes / 1024 ** 2).toFixed(1)} MB`;
     return {

@@ -9,6 +9,8 @@ test.each([
   ['~~~\n```\n# no\n~~~\n# yes', 'yes'],
   ['## Sub\n#Tag\n  # Indented\n# Title #', 'Title #'],
   ['# [Setup](setup.md) of *core_lib* ![logo](a.png)', 'Setup of corelib logo'],
+  ['# [![Build](b.svg)](ci.md) Corvane', 'Build Corvane'],
+  ['---\n\n---\ntitle: no\n---\n# yes', 'yes'],
   ['Setext\n===', ''],
   ['\uFEFF# With a mark', 'With a mark'],
   ['\uFEFF---\ntitle: With both\n---\n# Other', 'With both'],

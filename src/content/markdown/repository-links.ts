@@ -14,10 +14,10 @@ const PLAIN_PATH = /^(?!\/\/)[\w./#-]+$/;
 
 const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
 
-function queryOf(repo: string | null | undefined, file: string | null): string {
+function queryOf(repo: string | null | undefined, file: string): string {
   const query = new URLSearchParams();
   if (repo) query.set('repo', repo);
-  if (file !== null) query.set('file', file);
+  query.set('file', file);
   return query.toString();
 }
 

@@ -78,12 +78,10 @@ function rowsFromJson(text: string): Row[] {
 }
 
 function rowsFromDelimited(text: string, delimiter: string): Row[] {
-  const [header = [], ...records] = parseDelimitedRecords(text.trim(), delimiter);
-  const names = header.map((name) => name.trim());
-  return rowsFromCells(
-    names,
-    records.filter((record) => record.some((field) => field.trim() !== '')),
-  );
+  const [names = [], ...records] = parseDelimitedRecords(text, delimiter)
+    .map((record) => record.map((field) => field.trim()))
+    .filter((record) => record.some((field) => field !== ''));
+  return rowsFromCells(names, records);
 }
 
 function rowsFromMarkdownTable(text: string): Row[] {

@@ -25,6 +25,7 @@ console.log(`<!doctype html>
 <meta charset="utf-8" />
 <title>${path.basename(file)}</title>
 <style>${styles}</style>
+<body style="background: var(--panel)">
 ${symbols}
 <article class="document-content">${html}</article>
 </html>`);

@@ -42,7 +42,7 @@ beforeEach(async () => {
       <button id="save" data-ui-tooltip="Save">S</button>
       <button id="open" data-ui-tooltip="Open" aria-describedby="help">O</button>
       <div id="tree">
-        <a class="tree-file" data-tree-item="file" data-tree-path="long" id="long"
+        <a href="#long" class="tree-file" data-tree-item="file" data-tree-path="long" id="long"
           ><span class="tree-file-label">${LONG_NAME}</span></a>
         <a class="tree-file" data-tree-item="file" data-tree-path="b.md" id="short"
           ><span class="tree-file-label">b.md</span><i class="tree-file-document-title">b.md</i></a>

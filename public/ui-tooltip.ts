@@ -285,7 +285,8 @@ export function createUiTooltip({
 
   function onFocusIn(event: FocusEvent): void {
     const target = resolve(event.target);
-    if (!target) return;
+    // A click moves the focus too, and has just closed the tooltip.
+    if (!target || !target.item.matches(':focus-visible, :has(:focus-visible)')) return;
     isScrollBlocked = false;
     schedule(target, 'focus');
   }

@@ -1,0 +1,80 @@
+import { rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { runExternalCommand } from '../../external-command.js';
+import { runGitCommand } from '../git-command.js';
+import type { Random } from './random.js';
+
+type Git = typeof runGitCommand;
+
+const killed = () =>
+  Object.assign(new Error('killed'), { signal: 'SIGKILL', stdout: '', stderr: '' });
+
+/** Git on a disk that takes no file beyond some blocks. */
+function onFullDisk(blocks: number): Git {
+  const script = `trap "" XFSZ; ulimit -f ${blocks}; exec git "$@"`;
+  return (cwd, args, { environment = {} } = {}) =>
+    runExternalCommand('sh', ['-c', script, 'git', ...args], {
+      cwd,
+      env: { ...process.env, LANGUAGE: 'en', GIT_OPTIONAL_LOCKS: '0', ...environment },
+    });
+}
+
+/** Git while another program holds one of its locks. */
+function withLock(name: string): Git {
+  return async (cwd, args, options) => {
+    const lock = path.join(cwd, '.git', name);
+    const isTaken = await writeFile(lock, '', { flag: 'wx' }).then(
+      () => true,
+      () => false,
+    );
+    try {
+      return await runGitCommand(cwd, args, options);
+    } finally {
+      if (isTaken) await rm(lock);
+    }
+  };
+}
+
+const killedBefore: Git = () => Promise.reject(killed());
+
+const killedAfter: Git = async (...command) => {
+  await runGitCommand(...command);
+  throw killed();
+};
+
+/** What goes wrong in a workflow, by the number of the Git command that it meets. */
+export interface Trouble {
+  readonly fault: number;
+  readonly interruption: number;
+}
+
+/**
+ * Git as a busy machine has it: a command fails, and somebody else does something between two of
+ * them. Commands run one by one, so that a seed always gives the same run.
+ */
+export function createFaultyGit(
+  random: Random,
+  { fault, interruption }: Trouble,
+  interrupt: () => Promise<void>,
+): Git {
+  let last: Promise<unknown> = Promise.resolve();
+  let count = 0;
+  const run: Git = async (...command) => {
+    count += 1;
+    if (count === interruption) await interrupt();
+    if (count !== fault) return runGitCommand(...command);
+    const git = random.pick([
+      killedBefore,
+      killedAfter,
+      onFullDisk(random.below(4)),
+      withLock('index.lock'),
+      withLock('refs/heads/main.lock'),
+    ]);
+    return git(...command);
+  };
+  return (...command) => {
+    const result = last.then(() => run(...command));
+    last = result.catch(() => undefined);
+    return result;
+  };
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fastForward, moveBranch } from './git-fast-forward.js';
-import { runGitOnFullDisk } from './testing/full-disk.js';
+import { gitOnFullDisk } from './testing/full-disk.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 /** A clone that knows the colleague's new commit but has not merged it. */
@@ -44,7 +44,8 @@ test('a disk that is full, or a branch that is locked, leaves everything as befo
     'c.md': 'two\n',
   });
   const options = { repoRoot: user.root, commit };
-  const onFullDisk = { ...options, gitRunner: runGitOnFullDisk, commandRunner: runGitOnFullDisk };
+  const runner = gitOnFullDisk(8);
+  const onFullDisk = { ...options, gitRunner: runner, commandRunner: runner };
   const moves = [
     () => fastForward(onFullDisk),
     () => moveBranch(onFullDisk, ['checkout', '--quiet', '-B', 'main', commit]),

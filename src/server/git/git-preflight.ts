@@ -69,22 +69,45 @@ async function isRebasing(
   }
 }
 
-/** Rejects while conflicts or an unfinished operation wait for the user. */
-export async function assertNoGitOperationInProgress(
+/** What waits for the user: conflicts, and operations by their names. */
+interface UnfinishedWork {
+  readonly conflicts: boolean;
+  readonly operations: readonly string[];
+}
+
+async function readUnfinishedWork(
   context: GitCheckContext,
   gitRunner: GitRunner,
   operationPathExists: PathTest = gitOperationPathExists,
-): Promise<void> {
+): Promise<UnfinishedWork> {
+  const [conflicts, operations, rebasing] = await Promise.all([
+    hasConflicts(context, gitRunner),
+    operationsByRef(context, gitRunner),
+    isRebasing(context, gitRunner, operationPathExists),
+  ]);
+  return { conflicts, operations: rebasing ? [...operations, 'rebase'] : operations };
+}
+
+function assertNothingUnfinished(
+  { conflicts, operations }: UnfinishedWork,
+  context: GitCheckContext,
+): void {
   const translate = gitSyncTranslator(context);
-  if (await hasConflicts(context, gitRunner)) {
-    throw refusal('preflight', translate('error.unresolvedConflicts'));
-  }
-  const operations = await operationsByRef(context, gitRunner);
-  if (await isRebasing(context, gitRunner, operationPathExists)) operations.push('rebase');
+  if (conflicts) throw refusal('preflight', translate('error.unresolvedConflicts'));
   if (operations.length > 0) {
     const message = translate('error.operationInProgress', { operations: operations.join(' / ') });
     throw refusal('preflight', message);
   }
+}
+
+/** Rejects while conflicts or an unfinished operation wait for the user. */
+export async function assertNoGitOperationInProgress(
+  context: GitCheckContext,
+  gitRunner: GitRunner,
+  operationPathExists?: PathTest,
+): Promise<void> {
+  const work = await readUnfinishedWork(context, gitRunner, operationPathExists);
+  assertNothingUnfinished(work, context);
 }
 
 /** The settings that a sync cannot do without, by their keys; unset ones are missing. */
@@ -118,10 +141,13 @@ export interface GitIdentity {
 export async function preflightGitSync(
   context: GitCheckContext,
   gitRunner: GitRunner,
-  operationPathExists: PathTest = gitOperationPathExists,
+  operationPathExists?: PathTest,
 ): Promise<GitIdentity> {
   const translate = gitSyncTranslator(context);
-  const settings = await readSettings(context, gitRunner);
+  const [settings, work] = await Promise.all([
+    readSettings(context, gitRunner),
+    readUnfinishedWork(context, gitRunner, operationPathExists),
+  ]);
   const required = (key: string, messageKey: string) => {
     const value = settings.get(key);
     if (value) return value;
@@ -134,6 +160,6 @@ export async function preflightGitSync(
     email: required('user.email', 'error.gitEmailMissing'),
     origin: required('remote.origin.url', 'error.originMissing'),
   };
-  await assertNoGitOperationInProgress(context, gitRunner, operationPathExists);
+  assertNothingUnfinished(work, context);
   return identity;
 }

@@ -1,12 +1,5 @@
 import { isExternalCommandExit } from '../external-command.js';
-import {
-  type CommitCounts,
-  compareWithRemote,
-  fetchBranchArguments,
-  hasUpstreamBranch,
-  remoteBranchRef,
-  reportsMissingRemoteBranch,
-} from './git-branch.js';
+import { fetchBranchArguments, remoteBranchRef, reportsMissingRemoteBranch } from './git-branch.js';
 import type { GitRunner } from './git-command.js';
 import { refusal, runStep } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
@@ -16,20 +9,19 @@ export interface PublicationContext extends MessageLanguage {
   readonly repo: GitSyncRepository;
 }
 
-/** Fetches the remote branch and compares; null while the origin has no such branch. */
-export async function compareWithFetchedRemote(
+/** Fetches the branch from the origin; answers false while the origin has no such branch. */
+export async function fetchRemoteBranch(
   context: PublicationContext,
   gitRunner: GitRunner,
-): Promise<CommitCounts | null> {
-  if (!(await hasUpstreamBranch(context, gitRunner))) return null;
+): Promise<boolean> {
   try {
     await runStep(context, 'fetch', gitRunner, fetchBranchArguments(context.repo.branch));
+    return true;
   } catch (error) {
     // A branch made from another remote branch has that one as upstream.
-    if (reportsMissingRemoteBranch(error)) return null;
+    if (reportsMissingRemoteBranch(error)) return false;
     throw error;
   }
-  return compareWithRemote(context, gitRunner);
 }
 
 /** Asks the remote itself whether its branch holds the commit. */

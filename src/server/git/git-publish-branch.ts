@@ -1,10 +1,10 @@
 import type { GitSyncFailure, PublishedBranch } from '../../types/git.js';
-import { readCurrentHead } from './git-branch.js';
+import { compareWithRemote, hasUpstreamBranch, readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { commandErrorText } from './git-error-text.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
-  compareWithFetchedRemote,
+  fetchRemoteBranch,
   pushCommit,
   setUpstream,
   verifyRemotePublication,
@@ -41,13 +41,16 @@ export async function publishCurrentBranch({
       throw refusal('validate', translate('error.uncommittedBeforePublish'));
     }
     const head = await readCurrentHead(repo, gitRunner);
-    const counts = await compareWithFetchedRemote(context, gitRunner);
-    if (counts && counts.ahead > 0 && counts.behind > 0) {
+    const hasRemote =
+      (await hasUpstreamBranch(context, gitRunner)) &&
+      (await fetchRemoteBranch(context, gitRunner));
+    const remote = hasRemote ? await compareWithRemote(context, gitRunner) : null;
+    if (remote && remote.ahead > 0 && remote.behind > 0) {
       throw refusal('compare remote', translate('error.divergedPublish'));
     }
-    if (!counts || counts.ahead > 0) await pushCommit(context, head, gitRunner);
+    if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);
-    if (!counts) await setUpstream(context, gitRunner);
+    if (!remote) await setUpstream(context, gitRunner);
     return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
   } catch (error) {
     return failurePayload({

@@ -70,14 +70,13 @@ export async function commitSelection(run: SyncRun, worktree: WorktreeCapture): 
   await (isEverything ? stageEverything : stageSelected)(run, worktree);
 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
-  const staged = await stagedFiles(run);
+  const [staged] = await Promise.all([stagedFiles(run), assertHeadUnmoved(run, worktree.head)]);
   const ours = staged.filter((file) => selected.has(normalizeGitPath(file.path)));
   const paths = ours.length === staged.length ? null : await committablePaths(run, ours);
   if (ours.length === 0 || paths?.length === 0) {
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }
 
-  await assertHeadUnmoved(run, worktree.head);
   const { subject, body } = commitMessageForContext(run);
   await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
     const commit = ['commit', '--quiet', '-F', messageFile];

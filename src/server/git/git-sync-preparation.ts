@@ -1,6 +1,6 @@
 import type { RepositoryChange } from '../../types/git.js';
-import type { CommitCounts } from './git-branch.js';
-import { compareWithFetchedRemote } from './git-publication.js';
+import { type CommitCounts, compareWithRemote } from './git-branch.js';
+import { fetchRemoteBranch } from './git-publication.js';
 import { pathsWithOrigins } from './git-selection.js';
 import { failedAt, refusal, stepOf } from './git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
@@ -64,16 +64,20 @@ async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
 }
 
 /** Looks again, once, when the worktree moved while the remote was asked. */
-export async function prepareSync(run: SyncRun): Promise<SyncPreparation> {
+export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<SyncPreparation> {
   for (;;) {
     const worktree = await captureSelection(run);
     const { changes } = worktree;
     if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
     assertSelectionChanged(run, changes);
-    const remote = await compareWithFetchedRemote(run, run.gitRunner);
-    assertReplayable(run, changes, remote);
 
-    const drift = syncStateDriftKind(worktree, await captureSelection(run));
+    const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
+    const [remote, current] = await Promise.all([
+      hasRemote ? compareWithRemote(run, run.gitRunner) : null,
+      captureSelection(run),
+    ]);
+    assertReplayable(run, changes, remote);
+    const drift = syncStateDriftKind(worktree, current);
     if (drift === 'none') return { worktree, remote };
     run.driftKind = drift;
     if (run.retryCount > 0) {

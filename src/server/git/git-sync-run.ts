@@ -19,11 +19,17 @@ export interface SyncRun {
   driftKind: GitSyncDrift;
 }
 
-/** Stops when someone committed or switched the branch since the sync saw this head. */
-export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
+/** The commit that the branch is at; stops when someone switched to another branch. */
+export async function currentCommit(run: SyncRun): Promise<string> {
   const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];
-  const [commit, ref] = (await run.gitRunner(run.repo.root, args)).stdout.trim().split(/\s+/);
-  if (commit !== head || ref !== `refs/heads/${run.repo.branch}`) throw headChanged(run);
+  const { stdout } = await run.gitRunner(run.repo.root, args);
+  const [commit = '', ref] = stdout.trim().split(/\s+/);
+  if (ref !== `refs/heads/${run.repo.branch}`) throw headChanged(run);
+  return commit;
+}
+
+export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
+  if ((await currentCommit(run)) !== head) throw headChanged(run);
 }
 
 export function headChanged(run: SyncRun): unknown {

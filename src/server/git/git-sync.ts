@@ -1,4 +1,5 @@
 import type { GitSyncFailure, SyncedFiles } from '../../types/git.js';
+import { hasUpstreamBranch } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { commandErrorText } from './git-error-text.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
@@ -11,7 +12,7 @@ import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { prepareSync } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
-import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
+import { assertHeadUnmoved, currentCommit, type SyncRun } from './git-sync-run.js';
 
 export interface SyncOptions extends MessageLanguage {
   readonly repo: GitSyncRepository;
@@ -24,27 +25,40 @@ export interface SyncOptions extends MessageLanguage {
   readonly operationPathExists?: PathTest | undefined;
 }
 
+async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
+  if (await run.guard.isWorktreeClean()) return false;
+  run.driftKind = 'post_commit_changed';
+  return true;
+}
+
+async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Promise<void> {
+  await pushCommit(run, commit, run.gitRunner);
+  await verifyRemotePublication(run, commit, run.gitRunner);
+  if (isNewBranch) await setUpstream(run, run.gitRunner);
+}
+
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
-  const { repo, gitRunner, guard } = run;
-  await preflightGitSync(run, gitRunner, pathExists);
-  const { worktree, remote } = await prepareSync(run);
+  const { repo, gitRunner } = run;
+  const [hasUpstream] = await Promise.all([
+    hasUpstreamBranch(run, gitRunner),
+    preflightGitSync(run, gitRunner, pathExists),
+  ]);
+  const { worktree, remote } = await prepareSync(run, hasUpstream);
   await commitSelection(run, worktree);
 
-  const isBehind = remote !== null && remote.behind > 0;
-  const [commit, isClean] = await Promise.all([guard.currentHead(), guard.isWorktreeClean()]);
-  const remainingChanges = !isClean;
-  if (remainingChanges) {
-    run.driftKind = 'post_commit_changed';
-    if (isBehind) {
+  let publishedHead = await currentCommit(run);
+  if (remote && remote.behind > 0) {
+    if (await hasRemainingChanges(run)) {
       throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
     }
+    publishedHead = await replayOnRemote(run, publishedHead, worktree.head);
+    await assertHeadUnmoved(run, publishedHead);
   }
-  const publishedHead = isBehind ? await replayOnRemote(run, commit, worktree.head) : commit;
-
-  await assertHeadUnmoved(run, publishedHead);
-  await pushCommit(run, publishedHead, gitRunner);
-  await verifyRemotePublication(run, publishedHead, gitRunner);
-  if (!remote) await setUpstream(run, gitRunner);
+  const [remainingChanges] = await Promise.all([
+    // What is published is no failure only because nobody knows what remains.
+    hasRemainingChanges(run).catch(() => true),
+    publish(run, publishedHead, remote === null),
+  ]);
   const { files, retryCount, driftKind } = run;
   return {
     ok: true,

@@ -1,23 +1,13 @@
 import { rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { runExternalCommand } from '../../external-command.js';
 import { runGitCommand } from '../git-command.js';
+import { gitOnFullDisk } from './full-disk.js';
 import type { Random } from './random.js';
 
 type Git = typeof runGitCommand;
 
 const killed = () =>
   Object.assign(new Error('killed'), { signal: 'SIGKILL', stdout: '', stderr: '' });
-
-/** Git on a disk that takes no file beyond some blocks. */
-function onFullDisk(blocks: number): Git {
-  const script = `trap "" XFSZ; ulimit -f ${blocks}; exec git "$@"`;
-  return (cwd, args, { environment = {} } = {}) =>
-    runExternalCommand('sh', ['-c', script, 'git', ...args], {
-      cwd,
-      env: { ...process.env, LANGUAGE: 'en', GIT_OPTIONAL_LOCKS: '0', ...environment },
-    });
-}
 
 /** Git while another program holds one of its locks. */
 function withLock(name: string): Git {
@@ -66,7 +56,7 @@ export function createFaultyGit(
     const git = random.pick([
       killedBefore,
       killedAfter,
-      onFullDisk(random.below(4)),
+      gitOnFullDisk(random.below(4)),
       withLock('index.lock'),
       withLock('refs/heads/main.lock'),
     ]);

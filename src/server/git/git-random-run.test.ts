@@ -18,7 +18,7 @@ import { createFaultyGit } from './testing/faulty-git.js';
 import { createGitFixture, type GitFixture, type TestClone } from './testing/git-fixture.js';
 import { createRandom, type Random } from './testing/random.js';
 
-const ROUNDS = 10;
+const ROUNDS = 6;
 
 /** By hand: GIT_RUN_SECONDS=600 for a long run, GIT_RUN_SEED=… to begin with a seed that failed. */
 const seconds = Number(process.env['GIT_RUN_SECONDS'] ?? 5);

@@ -36,7 +36,7 @@ export interface ExternalCommandFailure extends Error {
   readonly externalCommandState: ExternalCommandState;
 }
 
-export interface ExternalCommandOptions extends Partial<ExecFileOptionsWithStringEncoding> {
+interface ExternalCommandOptions extends Partial<ExecFileOptionsWithStringEncoding> {
   readonly cwd?: string;
 }
 
@@ -127,7 +127,7 @@ function classifyFailure(error: unknown): ExternalCommandState {
 }
 
 /** The status of a program that ran and failed; a program that could not start has none. */
-export function externalCommandExitCode(error: unknown): number | undefined {
+function externalCommandExitCode(error: unknown): number | undefined {
   const code = property(error, 'code');
   return typeof code === 'number' && Number.isInteger(code) ? code : undefined;
 }

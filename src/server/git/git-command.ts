@@ -3,7 +3,7 @@ import { type ExternalCommandResult, runExternalCommand } from '../external-comm
 /** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
 export type GitRunner = (cwd: string, args: readonly string[]) => Promise<ExternalCommandResult>;
 
-export interface GitCommandOptions {
+interface GitCommandOptions {
   /** Variables for this one command, such as a private index. */
   readonly environment?: Readonly<Record<string, string>>;
 }

@@ -18,10 +18,7 @@ const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
   invalid_output: 'state.invalidOutput',
 };
 
-export function commandStateMessage(
-  state: ExternalCommandState,
-  language: MessageLanguage = {},
-): string {
+function commandStateMessage(state: ExternalCommandState, language: MessageLanguage = {}): string {
   return gitSyncTranslator(language)(STATE_MESSAGES[state]);
 }
 

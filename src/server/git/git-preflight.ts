@@ -8,7 +8,7 @@ import { failedAt, refusal, runStep } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 
 /** What a check needs: where to look, and the language of its messages. */
-export interface GitCheckContext extends MessageLanguage {
+interface GitCheckContext extends MessageLanguage {
   readonly repo: Pick<RepositoryInfo, 'root'>;
 }
 
@@ -23,7 +23,7 @@ const IN_PROGRESS_GIT_REFS = new Map([
 
 const REBASE_STATE_PATHS = ['rebase-merge', 'rebase-apply'];
 
-export async function gitOperationPathExists(filePath: string): Promise<boolean> {
+async function gitOperationPathExists(filePath: string): Promise<boolean> {
   try {
     await access(filePath);
     return true;
@@ -131,7 +131,7 @@ async function readSettings(
   }
 }
 
-export interface GitIdentity {
+interface GitIdentity {
   readonly name: string;
   readonly email: string;
   readonly origin: string;

@@ -5,7 +5,7 @@ import { refusal, runStep } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import type { GitSyncRepository } from './git-sync-result.js';
 
-export interface PublicationContext extends MessageLanguage {
+interface PublicationContext extends MessageLanguage {
   readonly repo: GitSyncRepository;
 }
 

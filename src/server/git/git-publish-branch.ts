@@ -15,7 +15,7 @@ import { refusal, runStep, stepOf } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
-export interface PublishBranchOptions extends MessageLanguage {
+interface PublishBranchOptions extends MessageLanguage {
   readonly repo: GitSyncRepository;
   /** Only reported back. */
   readonly files?: readonly string[];

@@ -26,7 +26,7 @@ export interface WorktreeCapture extends SyncGuardSnapshot {
   readonly innerRepositories: readonly string[];
 }
 
-export type WorktreeDrift = 'none' | 'head_changed' | 'content_changed';
+type WorktreeDrift = 'none' | 'head_changed' | 'content_changed';
 
 export interface GitSyncGuard {
   /** Watches the files given, and where they were renamed from; without any, the whole worktree. */

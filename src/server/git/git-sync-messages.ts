@@ -5,7 +5,7 @@ import {
   type Translator,
 } from '../../../public/i18n.js';
 
-export const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
+const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
   en: Object.freeze({
     'result.title': 'Sync encountered a problem',
     'result.help': 'Copy the prompt and paste it into the AI Agent of your choice.',

@@ -8,7 +8,7 @@ import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
-export interface SyncPreparation {
+interface SyncPreparation {
   readonly worktree: WorktreeCapture;
   /** Null while the origin has no such branch. */
   readonly remote: CommitCounts | null;

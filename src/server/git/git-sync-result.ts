@@ -12,7 +12,7 @@ interface FailedSync extends MessageLanguage {
 }
 
 /** What the user can hand to an AI agent to have a failed sync finished. */
-export function buildGitSyncAgentPrompt({
+function buildGitSyncAgentPrompt({
   repo,
   files = [],
   step = 'git',

@@ -6,7 +6,7 @@ import { state } from './core/state.js';
 import { showNoDocumentSelected, showStartupError } from './document/display.js';
 import { loadDocumentLocation } from './document/requests.js';
 import { setMode } from './document/view-mode.js';
-import { applyAppearancePreferences } from './frame/appearance.js';
+import { applyAppearancePreferences, migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
 import { applyShortcutTooltips } from './frame/tooltips.js';
 import { hideWaitingControls } from './frame/waiting-controls.js';
@@ -45,6 +45,7 @@ applyAppearancePreferences(startValues.userPreferences);
 applyShortcutTooltips();
 hideWaitingControls();
 wireEvents();
+migrateStoredTheme();
 restoreLayout();
 try {
   await startWorkbench();

@@ -1,3 +1,4 @@
+import { flushRendererTelemetry } from '../telemetry.js';
 import { elements, modeButtons } from './core/elements.js';
 import { systemColorSchemeQuery } from './core/start-values.js';
 import { handleDocumentClick, handlePreviewContentKeydown } from './document/clicks.js';
@@ -15,7 +16,7 @@ import {
 } from './frame/appearance.js';
 import {
   closeAppDialog,
-  handleAppDialogBackdropClick,
+  handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from './frame/dialog.js';
 import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from './frame/layout.js';
@@ -78,7 +79,7 @@ export function wireEvents(): void {
   }
 
   // Dialog
-  elements.appDialog.addEventListener('click', handleAppDialogBackdropClick);
+  elements.appDialog.addEventListener('mousedown', handleAppDialogBackdropPress);
   elements.appDialog.addEventListener('keydown', handleAppDialogKeydown);
   elements.appDialogClose.addEventListener('click', () => closeAppDialog(false));
   elements.appDialogCancel.addEventListener('click', () => closeAppDialog(false));
@@ -91,7 +92,10 @@ export function wireEvents(): void {
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   document.addEventListener('visibilitychange', handleWatchVisibilityChange);
   systemColorSchemeQuery?.addEventListener('change', handleSystemColorSchemeChange);
-  window.addEventListener('pagehide', flushWorkbenchSessionPreference);
+  window.addEventListener('pagehide', () => {
+    flushWorkbenchSessionPreference();
+    void flushRendererTelemetry();
+  });
 }
 
 /** The browser's own back and forward never change the document: its tab has a history of its own. */

@@ -4,11 +4,13 @@ import {
   hashFromLines,
   selectionForSourceRange,
 } from '../../line-selection.js';
+import { recordTelemetryFeature } from '../../telemetry.js';
 import { writeClipboard } from '../core/clipboard.js';
 import { elements, previewPane } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { lineCountBucket } from '../core/usage-buckets.js';
 import { replaceCurrentDocumentUrl, scheduleWorkbenchSessionPersist } from '../tabs/session.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
 import { gutterButtonForLine, gutterButtons } from './gutter.js';
@@ -104,5 +106,12 @@ export async function copyCurrentLineReference(): Promise<void> {
   const copying = writeClipboard(formatLineReference({ path, selectedLines, sourceLines }));
   clearLineSelection();
   showCopyToast(t('toast.locationCopied'));
-  await copying.catch(() => showCopyToast(t('toast.copyFailed')));
+  try {
+    await copying;
+    recordTelemetryFeature('line_reference.copy', {
+      line_count_bucket: lineCountBucket(selectedLines.size),
+    });
+  } catch {
+    showCopyToast(t('toast.copyFailed'));
+  }
 }

@@ -1,5 +1,6 @@
 import type { ViewMode } from '../../../src/types/preferences.js';
 import { modeFromStorageValue, writeModePreference } from '../../mode-preference.js';
+import { setTelemetryMode } from '../../telemetry.js';
 import { elements, modeButtons, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { persistAppPreference } from '../frame/preferences.js';
@@ -21,6 +22,7 @@ export function setMode(
   const isRefused = isEditingModeName(wanted);
   const mode: ViewMode = isRefused ? 'preview' : wanted;
   state.mode = mode;
+  setTelemetryMode(mode);
   if (persist && !isRefused && canEditCurrentRepo()) {
     writeModePreference(mode);
     persistAppPreference('mode', mode);

@@ -9,7 +9,7 @@ import {
 import { nextTheme, writeThemePreference } from '../../theme-preference.js';
 import { documentMermaidDiagrams } from '../core/controllers.js';
 import { elements } from '../core/elements.js';
-import { systemColorSchemeQuery, t } from '../core/start-values.js';
+import { isThemeMigrationPending, systemColorSchemeQuery, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { renderTree } from '../sidebar/tree.js';
@@ -19,6 +19,7 @@ import {
   setDocumentOutlineCollapsed,
   setDocumentOutlineWidth,
 } from './layout.js';
+import { persistAppPreference } from './preferences.js';
 import { hideUiTooltip, setUiTooltip } from './tooltips.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
@@ -40,6 +41,13 @@ export function applyAppearancePreferences(preferences: unknown): void {
   updateThemeToggle();
   documentMermaidDiagrams.rerender();
   scheduleAnchoredSourceLineGutterSync();
+}
+
+/** The colours that the page once kept for itself become a setting of the desktop app, once. */
+export function migrateStoredTheme(): void {
+  if (isThemeMigrationPending(state.desktopPreferences)) {
+    persistAppPreference('colorMode', state.colorMode);
+  }
 }
 
 /** The appearance as it is, as a record that can be applied with one value changed. */

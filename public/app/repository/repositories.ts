@@ -37,6 +37,4 @@ export function renderRepositoryHeader({
   readonly name: string;
 }): void {
   elements.repositoryTitle.textContent = (name || id || state.currentRepo || 'Corvane').trim();
-  // The list of repositories belongs to the desktop app.
-  elements.repositoryPanelToggle.hidden = !state.desktopPreferencesAvailable;
 }

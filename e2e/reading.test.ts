@@ -64,6 +64,26 @@ test('tabs open beside each other, close, and come back with the next visit', as
   await page.waitForSelector('#document-empty-state:visible');
 });
 
+test('a press that slips off its tab moves nothing, and closing keeps the keyboard in the strip', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  await page.click('text=the plan', { modifiers: ['Control'] });
+  const [first, second] = await Promise.all(
+    [0, 1].map((index) => page.locator('.document-tab').nth(index).boundingBox()),
+  );
+  const [from, to] = [first?.x ?? 0, second?.x ?? 0];
+  await page.mouse.move(from + 20, 20);
+  await page.mouse.down();
+  await page.mouse.move(from + 20, 400);
+  await page.mouse.up();
+  await page.mouse.move(from + 30, 20);
+  await page.mouse.move(to + 20, 20);
+  expect(await page.locator('.is-dragging, .is-drop-before, .is-drop-after').count()).toBe(0);
+
+  await page.locator('.document-tab-close').nth(1).focus();
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => document.activeElement?.textContent === 'README.md');
+});
+
 test('selected lines stand in the address and open again from it', async () => {
   const { page } = await openWorkbench({ files: FILES });
   await page.click('text=line 7');

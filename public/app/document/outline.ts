@@ -6,6 +6,7 @@ import {
 } from '../../outline.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../frame/tooltips.js';
@@ -75,12 +76,12 @@ export function renderDocumentOutline(): void {
   }
   state.outlineItems = items;
   showOutlinePane(true);
-  documentOutline.replaceChildren(
+  redrawList(documentOutline, 'data-outline-target', [
     createElement('header', 'document-outline-header', {}, [
       createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
     ]),
     createElement('ul', 'outline-list', {}, items.map(outlineEntry)),
-  );
+  ]);
   updateActiveOutline(activeOutlineIdFromScroll());
 }
 

@@ -6,6 +6,7 @@ import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js'
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
 import { elements } from '../core/elements.js';
+import { redrawList } from '../core/redraw-list.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -93,7 +94,7 @@ function renderWorktreeSwitcher(): void {
   elements.worktreeCurrentName.textContent = worktreeDisplayLabel(current);
   elements.worktreeCurrentBranch.textContent = worktreeBranchLabel(current);
   worktreeSwitcherToggle.disabled = !state.canSwitchWorktrees;
-  worktreeSwitcherMenu.replaceChildren(...state.worktrees.map(worktreeOptionElement));
+  redrawList(worktreeSwitcherMenu, 'data-worktree-id', state.worktrees.map(worktreeOptionElement));
 }
 
 export async function toggleWorktreeSwitcher(): Promise<void> {

@@ -52,6 +52,11 @@ function updateDropTarget(x: number, draggedTabId: string): void {
 function moveDrag(event: PointerEvent): void {
   const drag = state.documentTabPointerDrag;
   if (drag?.pointerId !== event.pointerId) return;
+  if (event.buttons === 0) {
+    // Released where no tab could hear of it.
+    endDrag();
+    return;
+  }
   if (!drag.active) {
     if (Math.abs(event.clientX - drag.startX) < DRAG_THRESHOLD_PX) return;
     state.documentTabPointerDrag = { ...drag, active: true };

@@ -6,6 +6,7 @@ import {
 } from '../../document-tabs.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showNoDocumentSelected } from '../document/display.js';
@@ -22,10 +23,15 @@ const WHEEL_LINE_PX = 16;
 
 const { documentTabs } = elements;
 
+/** A server that cannot be reached leaves the shown document as it is. */
+const ignoreFailure = () => undefined;
+
 function tabElement(tab: DocumentTab): HTMLElement {
   const title = tabTitleFromPath(tab.path);
   const titleButton = createElement('button', 'document-tab-title', { type: 'button' }, [title]);
-  titleButton.addEventListener('click', () => void openFileFromTab(tab.id));
+  titleButton.addEventListener('click', () => {
+    activateDocumentTabAndLoad(tab.id).catch(ignoreFailure);
+  });
 
   const closeButton = createElement(
     'button',
@@ -36,7 +42,7 @@ function tabElement(tab: DocumentTab): HTMLElement {
   setShortcutTooltip(closeButton, t('action.closeCurrentTab'), 'Command+W');
   closeButton.addEventListener('click', (event) => {
     event.stopPropagation();
-    void closeTab(tab.id);
+    closeTab(tab.id).catch(ignoreFailure);
   });
 
   const element = createElement(
@@ -51,16 +57,11 @@ function tabElement(tab: DocumentTab): HTMLElement {
 
 export function renderDocumentTabs(): void {
   hideUiTooltip();
-  documentTabs.replaceChildren(...state.documentTabs.map(tabElement));
+  redrawList(documentTabs, 'data-document-tab-id', state.documentTabs.map(tabElement));
 }
 
 export function revealActiveDocumentTab(): void {
   documentTabs.querySelector('.is-active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-}
-
-/** A failed load has told the user already. */
-async function openFileFromTab(tabId: string): Promise<void> {
-  await activateDocumentTabAndLoad(tabId).catch(() => false);
 }
 
 export async function closeTab(targetTabId: string): Promise<void> {

@@ -16,7 +16,7 @@ beforeAll(async () => {
   dialog = await import('./dialog.js');
   const root = byId('app-dialog');
   root?.addEventListener('keydown', dialog.handleAppDialogKeydown);
-  root?.addEventListener('click', dialog.handleAppDialogBackdropClick);
+  root?.addEventListener('mousedown', dialog.handleAppDialogBackdropPress);
 });
 
 test('a form answers its values on Enter, and gives the focus back', async () => {
@@ -53,8 +53,10 @@ test('a second dialog cancels the first; Escape and the backdrop cancel too', as
   expect(await second).toEqual(cancelled);
 
   const third = dialog.showAppDialog();
-  byId('app-dialog-card')?.click();
-  byId('app-dialog')?.click();
+  const press = () => new MouseEvent('mousedown', { bubbles: true });
+  byId('app-dialog-card')?.dispatchEvent(press());
+  expect(byId('app-dialog')?.hidden).toBe(false);
+  byId('app-dialog')?.dispatchEvent(press());
   expect(await third).toEqual(cancelled);
   expect([byId('app-dialog')?.hidden, byId('workspace-sidebar')?.inert]).toEqual([true, false]);
 });

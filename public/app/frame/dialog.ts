@@ -2,6 +2,7 @@ import { createElement } from '../core/create-element.js';
 import { elements, previewPane, windowToolbar } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { hideUiTooltip } from './tooltips.js';
 
 export interface AppDialogResult {
   readonly confirmed: boolean;
@@ -70,7 +71,7 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
 }
 
 /** While a dialog is open the Tab key stays in it. */
-export function setPageInert(isInert: boolean): void {
+function setPageInert(isInert: boolean): void {
   for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
     region.inert = isInert;
   }
@@ -90,6 +91,7 @@ function focusFirst(options: AppDialogOptions): void {
 /** Asks or tells the user something; the promise settles when the dialog closes, and never rejects. */
 export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialogResult> {
   closeAppDialog(false);
+  hideUiTooltip();
   const { message = '', content = null, inputLabel = '', variant = '' } = options;
   const { showCancel = true, showConfirm = true } = options;
 
@@ -149,17 +151,23 @@ export function closeAppDialog(confirmed: boolean): void {
   }
 }
 
-export function handleAppDialogBackdropClick(event: MouseEvent): void {
-  if (event.target === elements.appDialog) closeAppDialog(false);
+/** The press counts: a click may also end here that began with selecting text inside the dialog. */
+export function handleAppDialogBackdropPress(event: MouseEvent): void {
+  if (event.target !== elements.appDialog || event.button !== 0) return;
+  // Keeps the focus where closing puts it.
+  event.preventDefault();
+  closeAppDialog(false);
 }
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {
+  // Input methods have these keys for themselves.
+  if (event.isComposing) return;
   const isEntry =
     event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
   if (event.key === 'Escape') {
     event.preventDefault();
     closeAppDialog(false);
-  } else if (event.key === 'Enter' && !event.isComposing && isEntry) {
+  } else if (event.key === 'Enter' && isEntry) {
     event.preventDefault();
     closeAppDialog(true);
   }

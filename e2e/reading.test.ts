@@ -41,6 +41,67 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   ]);
 });
 
+test('a reader comes back to the place they left, whatever is drawn above it', async () => {
+  const diagram = '```mermaid\nflowchart TD\n  A --> B --> C --> D --> E\n```\n\n';
+  const { page, write } = await openWorkbench({
+    files: { ...FILES, 'docs/flow.md': `# Flow\n\n${diagram.repeat(4)}## Here\n\n${PLAN}` },
+    address: '/?file=docs/flow.md',
+  });
+  const content = page.locator('#document-content');
+  const place = () =>
+    content.evaluate((element) => [
+      element.scrollTop,
+      element.querySelector('#here')?.getBoundingClientRect().top,
+    ]);
+  const isDrawn = () =>
+    page.waitForFunction(
+      () => document.querySelectorAll('[data-mermaid-state="ready"]').length === 4,
+    );
+  await isDrawn();
+  await content.evaluate((element) => element.scrollTo(0, 1900));
+  const left = await place();
+
+  await write('docs/flow.md', `# Flow\n\n${diagram.repeat(4)}## Here\n\n${PLAN}\n## New\n`);
+  await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
+  expect(await place()).toEqual(left);
+
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1:text-is("Team notes")');
+  await page.click('#history-back');
+  await page.waitForSelector('#here');
+  expect(await place()).toEqual(left);
+
+  await page.reload();
+  await isDrawn();
+  await expect.poll(place).toEqual(left);
+});
+
+test('a link leads to a heading, also where the page has an element of its name', async () => {
+  const text = 'Text.\n\n'.repeat(60);
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': '# Team notes\n\n[tree](a.md#file-tree)\n',
+      'a.md': `# A\n\n[again](#file-tree)\n\n${text}## File tree\n\n${text}`,
+    },
+  });
+  const distance = () =>
+    page.evaluate(() => {
+      const top = (selector: string) =>
+        document.querySelector(selector)?.getBoundingClientRect().top ?? 0;
+      return top('#document-content h2') - top('#document-content');
+    });
+  await page.click('text=tree');
+  await page.waitForSelector('#document-content h2');
+  expect(await distance()).toBeLessThan(50);
+  await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
+  await page.click('text=again');
+  expect(await distance()).toBeLessThan(50);
+
+  // Both places are in the history of one document.
+  await page.click('#history-back');
+  await page.waitForSelector('#document-content h1:text-is("Team notes")');
+});
+
 test('tabs open beside each other, close, and come back with the next visit', async () => {
   const { page } = await openWorkbench({ files: FILES });
   const tabs = page.locator('.document-tab-title');
@@ -62,6 +123,20 @@ test('tabs open beside each other, close, and come back with the next visit', as
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
   await page.locator('.document-tab-close').click();
   await page.waitForSelector('#document-empty-state:visible');
+});
+
+test('going back leaves a document that was opened at one of its lines', async () => {
+  const { page } = await openWorkbench({
+    files: { ...FILES, 'README.md': '# Team notes\n\n[line 1](README.md#L1)\n' },
+    address: '/?file=docs/setup.md',
+  });
+  await page.click('[data-tree-path="README.md"]');
+  await page.click('text=line 1');
+  await page.waitForSelector('.source-line-button.is-selected');
+  await page.click('#document-content h1');
+  await page.click('#history-back');
+  await page.click('#history-back');
+  await page.waitForSelector('#document-content h1:text-is("Setup")');
 });
 
 test('a press that slips off its tab moves nothing, and closing keeps the keyboard in the strip', async () => {

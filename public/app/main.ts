@@ -4,7 +4,7 @@ import { elements } from './core/elements.js';
 import { startValues, t } from './core/start-values.js';
 import { state } from './core/state.js';
 import { showNoDocumentSelected, showStartupError } from './document/display.js';
-import { loadDocumentLocation } from './document/requests.js';
+import { loadFirstDocument } from './document/requests.js';
 import { setMode } from './document/view-mode.js';
 import { applyAppearancePreferences, migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
@@ -33,7 +33,7 @@ async function startWorkbench(): Promise<void> {
   seedInitialTreeDirectoryExpansion();
   await loadTree();
   await loadGitStatus();
-  if (state.currentFile) await loadDocumentLocation(state.currentFile, { applySavedMode: true });
+  if (state.currentFile) await loadFirstDocument();
   else showNoDocumentSelected();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();

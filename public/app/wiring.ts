@@ -7,7 +7,7 @@ import { scheduleAnchoredSourceLineGutterSync } from './document/gutter.js';
 import { copyCurrentLineReference } from './document/line-selection.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from './document/outline.js';
 import { moveActiveDocumentTabHistory } from './document/requests.js';
-import { handlePreviewScroll } from './document/scroll.js';
+import { handlePreviewScroll, releasePlace } from './document/scroll.js';
 import { setMode } from './document/view-mode.js';
 import {
   handleDesktopPreferencesEvent,
@@ -75,6 +75,7 @@ export function wireEvents(): void {
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
     const options = { capture: true, passive: true };
+    document.addEventListener(type, releasePlace, options);
     document.addEventListener(type, handleOutlineContentNavigationIntent, options);
   }
 

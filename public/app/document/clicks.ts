@@ -3,6 +3,7 @@ import { shouldClearLineSelection } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from './focus.js';
+import { isFragmentOfPage, showFragment } from './fragment.js';
 import { lineFromDocumentGutterPoint } from './gutter.js';
 import { clearLineSelection, selectSourceRange } from './line-selection.js';
 import { type DocumentTarget, navigateDocumentLocation } from './requests.js';
@@ -22,7 +23,7 @@ function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTa
   const file = url.searchParams.get('file');
   const isFile = url.pathname === '/' || url.pathname === '/raw';
   if (url.origin !== window.location.origin || !isFile || !file) return null;
-  return { file, repo: url.searchParams.get('repo') || state.currentRepo, hash: url.hash };
+  return { path: file, repo: url.searchParams.get('repo') || state.currentRepo, hash: url.hash };
 }
 
 function isInteractive(target: Element): boolean {
@@ -39,6 +40,8 @@ export function handleDocumentClick(event: MouseEvent): void {
     selectSourceRange(start, Number(button.dataset['sourceEnd'] ?? start), event);
     return;
   }
+  const fragment = target.closest('a[href^="#"]')?.getAttribute('href') ?? '';
+  if (isFragmentOfPage(fragment) && showFragment(fragment)) event.preventDefault();
   const link = repositoryLinkFromClick(event, target);
   if (link) {
     event.preventDefault();

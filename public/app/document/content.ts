@@ -1,4 +1,4 @@
-import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { DocumentPayload, MarkdownDocumentPayload } from '../../../src/types/documents.js';
 import { enhanceImageLoadStates } from '../../image-preview.js';
 import {
   documentChartTooltips,
@@ -10,33 +10,19 @@ import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { scheduleAnchoredSourceLineGutterSync } from './gutter.js';
+import { documentElements } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
 import { enhanceTables } from './tables.js';
 
 const { documentContent } = elements;
 
-/**
- * The document's elements, before they load anything. Pictures get a key that is new with every
- * opening: the browser would otherwise show what they looked like before.
- */
-function documentElements(html: string): DocumentFragment {
-  const template = document.createElement('template');
-  template.innerHTML = html;
-  const stamp = Math.round(performance.timeOrigin) + state.documentNavigationRequestId;
-  for (const image of template.content.querySelectorAll('img')) {
-    const source = image.getAttribute('src') ?? '';
-    if (source.startsWith('/raw?')) image.setAttribute('src', source.replace('?', `?v=${stamp}&`));
-  }
-  return template.content;
-}
-
-function renderMarkdownDocument(html: string): void {
-  const isEmpty = html.trim() === '';
+function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
+  const isEmpty = documentData.html.trim() === '';
   documentContent.replaceChildren(
     isEmpty
       ? createElement('p', 'empty-message', {}, [t('document.empty')])
-      : documentElements(html),
+      : documentElements(documentData),
   );
   enhanceImageLoadStates(documentContent, { locale: state.locale });
   enhanceTables(documentContent);
@@ -47,10 +33,9 @@ function renderMarkdownDocument(html: string): void {
 
 /** Fills the document pane; what the reader opened in it lasts until the next call. */
 export function renderDocumentContent(documentData: DocumentPayload): void {
-  const isMarkdown = documentData.kind === 'markdown';
-  documentContent.classList.toggle('is-readonly-preview', !isMarkdown);
-  if (isMarkdown) {
-    renderMarkdownDocument(documentData.html);
+  documentContent.classList.toggle('is-readonly-preview', documentData.kind !== 'markdown');
+  if (documentData.kind === 'markdown') {
+    renderMarkdownDocument(documentData);
   } else {
     documentContent.replaceChildren(readonlyPreviewElement(documentData));
     hideDocumentOutline();

@@ -18,9 +18,11 @@ import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { hideChartTooltips, renderDocumentContent } from './content.js';
 import { resetDocumentWatch, resetStatusPolling } from './freshness.js';
-import { scrollToHashSelectedLine, updateLineSelectionUi } from './line-selection.js';
+import { showFragment } from './fragment.js';
+import { showSelectedLines, updateLineSelectionUi } from './line-selection.js';
 import { hideDocumentOutline, renderDocumentOutline } from './outline.js';
 import { beginDocumentNavigation } from './requests.js';
+import { holdPlace } from './scroll.js';
 import { isEditingModeName, setMode } from './view-mode.js';
 
 interface DisplayOptions {
@@ -28,17 +30,9 @@ interface DisplayOptions {
   readonly resetSelectionFromHash?: boolean;
   readonly initialHash?: string;
   readonly preserveScroll?: boolean;
-  readonly restoreScrollTop?: number | null;
+  readonly restoreScrollTop?: number;
   readonly forceReplace?: boolean;
   readonly applySavedMode?: boolean;
-}
-
-/** The lines that the new document opens with, by its fragment or by the page's own address. */
-function selectedLinesOf(documentData: DocumentPayload, initialHash: string): readonly number[] {
-  const url = new URL(window.location.href);
-  const isAddressed = url.searchParams.get('file') === documentData.path;
-  const hash = initialHash || (isAddressed ? url.hash : '');
-  return parseLineHash(hash, documentData.sourceLines.length);
 }
 
 function selectLines(lines: readonly number[]): void {
@@ -46,9 +40,9 @@ function selectLines(lines: readonly number[]): void {
   state.selectionAnchor = lines.at(-1) ?? null;
 }
 
-function restoreScroll(scrollTop: number): void {
-  const { documentContent } = elements;
-  documentContent.scrollTop = Math.min(Math.max(0, scrollTop), documentContent.scrollHeight);
+/** Where the reader left the document; one that was not read yet opens where its address points. */
+function showPlace(scrollTop: number, hash: string): void {
+  if (scrollTop > 0 || !(showSelectedLines() || showFragment(hash))) holdPlace(scrollTop);
 }
 
 /** The one way in which an answer becomes the shown document. */
@@ -58,7 +52,7 @@ export function applyDocumentData(
     resetSelectionFromHash = false,
     initialHash = '',
     preserveScroll = false,
-    restoreScrollTop = null,
+    restoreScrollTop = 0,
     forceReplace = false,
     applySavedMode = false,
   }: DisplayOptions = {},
@@ -73,7 +67,9 @@ export function applyDocumentData(
   applyDocumentStatus(documentData);
 
   if (!isMarkdownDocument(documentData)) selectLines([]);
-  else if (resetSelectionFromHash) selectLines(selectedLinesOf(documentData, initialHash));
+  else if (resetSelectionFromHash) {
+    selectLines(parseLineHash(initialHash, documentData.sourceLines.length));
+  }
 
   renderBranchStatus();
   applyEditCapability();
@@ -87,14 +83,11 @@ export function applyDocumentData(
   if (replacesHtml) {
     hideChartTooltips();
     renderDocumentContent(documentData);
-    if (preserveScroll) restoreScroll(keptScrollTop);
-    else if (state.selectedLines.size === 0 && restoreScrollTop !== null) {
-      requestAnimationFrame(() => restoreScroll(restoreScrollTop));
-    }
   }
   if (isMarkdownDocument(documentData)) renderDocumentOutline();
   updateLineSelectionUi();
-  if (resetSelectionFromHash) scrollToHashSelectedLine();
+  if (preserveScroll) holdPlace(keptScrollTop);
+  else showPlace(restoreScrollTop, initialHash);
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   persistWorkbenchSession();

@@ -3,11 +3,7 @@ import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
 import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../repository/edit-right.js';
 import { applyDocumentData } from './display.js';
-import {
-  currentDocumentRequest,
-  type DocumentRequest,
-  isCurrentDocumentRequest,
-} from './requests.js';
+import { currentDocumentRequest, isCurrentDocumentRequest } from './requests.js';
 
 const STATUS_INTERVAL_MS = 2000;
 
@@ -29,11 +25,11 @@ export function resetStatusPolling(): void {
 export function resetDocumentWatch(): void {
   state.watchStream?.close();
   state.watchStream = null;
-  const request = currentDocumentRequest();
-  if (!request || document.hidden) return;
-  const stream = new EventSource(apiUrl('/api/watch', { file: request.path }));
+  const path = state.currentDocument?.path;
+  if (!path || document.hidden) return;
+  const stream = new EventSource(apiUrl('/api/watch', { file: path }));
   stream.addEventListener('change', (event: MessageEvent<string>) => {
-    handleWatchedDocumentChange(event, request).catch(ignoreFailure);
+    if (stream === state.watchStream) handleWatchedDocumentChange(event).catch(ignoreFailure);
   });
   state.watchStream = stream;
 }
@@ -50,11 +46,7 @@ function applyStatus(status: DocumentStatus): boolean {
   return status.dependencyHash !== state.currentDocument?.dependencyHash;
 }
 
-async function handleWatchedDocumentChange(
-  event: MessageEvent<string>,
-  request: DocumentRequest,
-): Promise<void> {
-  if (!isCurrentDocumentRequest(request)) return;
+async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise<void> {
   const status: DocumentStatus = JSON.parse(event.data);
   const hasNewDependencies = applyStatus(status);
   if (hasNewDependencies || status.sourceHash !== state.currentDocument?.sourceHash) {
@@ -74,7 +66,7 @@ async function checkDocumentStatus(): Promise<void> {
 }
 
 /** Shows the document as it is on disk now, where the reader left it. */
-async function refreshCurrentDocument(): Promise<void> {
+export async function refreshCurrentDocument(): Promise<void> {
   const request = currentDocumentRequest();
   if (!request) return;
   const url = apiUrl('/api/document', { file: request.path, locale: state.locale });

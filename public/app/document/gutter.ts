@@ -24,10 +24,6 @@ export function gutterButtons(root: ParentNode = documentContent): GutterButton[
   });
 }
 
-export function gutterButtonForLine(line: number): GutterButton | null {
-  return gutterButtons().find(({ start, end }) => start <= line && line <= end) ?? null;
-}
-
 /** The line that a click in the gutter's column means, also beside the buttons. */
 export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): number | null {
   const buttonRects = gutterButtons().map(({ element, start: line }): GutterButtonRect => {
@@ -62,7 +58,8 @@ function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
   });
 }
 
-function syncAnchoredSourceLineGutters(): void {
+/** Puts the numbers of list items, table rows and lines of code beside them. */
+export function syncAnchoredSourceLineGutters(): void {
   const gutters = documentContent.querySelectorAll<HTMLElement>('[data-source-line-layout]');
   // All measures come before the first change, or each button would cost a layout of the page.
   const buttons = [...gutters].flatMap(anchoredButtons);

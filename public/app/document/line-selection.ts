@@ -12,8 +12,12 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { lineCountBucket } from '../core/usage-buckets.js';
 import { replaceCurrentDocumentUrl, scheduleWorkbenchSessionPersist } from '../tabs/session.js';
-import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
-import { gutterButtonForLine, gutterButtons } from './gutter.js';
+import {
+  applyDocumentTabState,
+  currentTabStrip,
+  isActiveDocumentShown,
+} from '../tabs/tab-state.js';
+import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
 
 const SELECTION_TOP_OFFSET = 24;
 const POPOVER_DISTANCE = 8;
@@ -42,38 +46,46 @@ export function clearLineSelection(): void {
   updateLineSelectionUi();
 }
 
-function isWholeRangeSelected(start: number, end: number): boolean {
-  for (let line = start; line <= end; line += 1) if (!state.selectedLines.has(line)) return false;
-  return true;
+/** How much of a button's lines is selected; a button may stand for several. */
+function selectedShare({ start, end }: GutterButton): number {
+  let count = 0;
+  for (let line = start; line <= end; line += 1) if (state.selectedLines.has(line)) count += 1;
+  return count / (end - start + 1);
+}
+
+function markSelectedLines(): void {
+  for (const button of state.selectedLineButtons) button.classList.remove('is-selected');
+  const touched = state.selectedLines.size > 0 ? gutterButtons().filter(selectedShare) : [];
+  for (const button of touched) {
+    button.element.classList.toggle('is-selected', selectedShare(button) === 1);
+  }
+  state.selectedLineButtons = touched.map(({ element }) => element);
 }
 
 /** Shows the selection on the line numbers, in the address and in the tab's history. */
 export function updateLineSelectionUi(): void {
-  for (const { element, start, end } of gutterButtons()) {
-    element.classList.toggle('is-selected', isWholeRangeSelected(start, end));
-  }
+  markSelectedLines();
   if (state.selectedLines.size === 0) selectionPopover.hidden = true;
   else scheduleSelectionPopoverPosition();
   replaceLineHash(hashFromLines(state.selectedLines));
 }
 
 function replaceLineHash(hash: string): void {
-  if (!state.currentDocument) return;
+  if (!isActiveDocumentShown()) return;
   const strip = currentTabStrip();
   applyDocumentTabState(updateActiveDocumentTabLocation({ ...strip, location: { hash } }));
   replaceCurrentDocumentUrl();
   scheduleWorkbenchSessionPersist();
 }
 
-export function scrollToHashSelectedLine(): void {
-  if (state.selectedLines.size === 0) return;
-  const button = gutterButtonForLine(Math.min(...state.selectedLines))?.element;
-  if (button) {
-    const distance =
-      button.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
-    documentContent.scrollTop += distance - SELECTION_TOP_OFFSET;
-  }
-  scheduleSelectionPopoverPosition();
+/** Scrolls to the selection; answers whether there is one to see. */
+export function showSelectedLines(): boolean {
+  const [button] = state.selectedLineButtons;
+  if (!button) return false;
+  syncAnchoredSourceLineGutters();
+  const distance = button.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
+  documentContent.scrollTop += distance - SELECTION_TOP_OFFSET;
+  return true;
 }
 
 export function scheduleSelectionPopoverPosition(): void {
@@ -85,11 +97,10 @@ export function scheduleSelectionPopoverPosition(): void {
 
 /** Beside the last selected line, and never out of the pane. */
 function positionSelectionPopover(): void {
-  const lastLine = state.selectedLines.size > 0 ? Math.max(...state.selectedLines) : null;
-  const button = state.currentDocument && lastLine !== null ? gutterButtonForLine(lastLine) : null;
-  selectionPopover.hidden = button === null;
+  const button = state.selectedLineButtons.at(-1);
+  selectionPopover.hidden = button === undefined;
   if (!button) return;
-  const line = button.element.getBoundingClientRect();
+  const line = button.getBoundingClientRect();
   const pane = previewPane.getBoundingClientRect();
   const left = Math.max(
     line.left - pane.left - POPOVER_DISTANCE,

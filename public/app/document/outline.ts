@@ -29,11 +29,6 @@ const { documentBody, documentContent, documentOutline } = elements;
 const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
 
-/** Heading ids are the document's own and may equal those of the page around it. */
-function headingById(id: string): Element | null {
-  return documentContent.querySelector(`:is(h1, h2, h3, h4, h5)[id="${CSS.escape(id)}"]`);
-}
-
 function outlineEntry({ id, title, depth, sourceLine }: OutlineItem): HTMLElement {
   const label = createElement('span', 'outline-link-label', {}, [title]);
   const attributes = { type: 'button', 'data-outline-target': id, 'data-source-line': sourceLine };
@@ -55,26 +50,30 @@ export function hideDocumentOutline(): void {
   showOutlinePane(false);
   documentOutline.replaceChildren();
   state.outlineItems = [];
+  state.outlineHeadings = new Map();
   activeViewport.reset();
 }
 
 export function renderDocumentOutline(): void {
   hideUiTooltip();
   clickGuard.end();
-  const headings = [...documentContent.querySelectorAll('h1, h2, h3, h4, h5')].map((heading) => ({
-    id: heading.id,
-    text: heading.textContent ?? '',
-    tagName: heading.tagName,
-    sourceLine: Number(
-      heading.closest('[data-source-start]')?.getAttribute('data-source-start') ?? Number.NaN,
-    ),
-  }));
-  const items = outlineItemsFromHeadings(headings);
+  const headings = [...documentContent.querySelectorAll('h1, h2, h3, h4, h5')];
+  const items = outlineItemsFromHeadings(
+    headings.map((heading) => ({
+      id: heading.id,
+      text: heading.textContent ?? '',
+      tagName: heading.tagName,
+      sourceLine: Number(
+        heading.closest('[data-source-start]')?.getAttribute('data-source-start') ?? Number.NaN,
+      ),
+    })),
+  );
   if (items.length === 0) {
     hideDocumentOutline();
     return;
   }
   state.outlineItems = items;
+  state.outlineHeadings = new Map(headings.map((heading) => [heading.id, heading]));
   showOutlinePane(true);
   redrawList(documentOutline, 'data-outline-target', [
     createElement('header', 'document-outline-header', {}, [
@@ -88,10 +87,8 @@ export function renderDocumentOutline(): void {
 function activeOutlineIdFromScroll(): string {
   const contentTop = documentContent.getBoundingClientRect().top;
   const isReached = ({ id }: OutlineItem) => {
-    const heading = headingById(id);
-    return (
-      heading !== null && heading.getBoundingClientRect().top - contentTop <= REACHED_DISTANCE_PX
-    );
+    const top = state.outlineHeadings.get(id)?.getBoundingClientRect().top;
+    return top !== undefined && top - contentTop <= REACHED_DISTANCE_PX;
   };
   return state.outlineItems.findLast(isReached)?.id ?? '';
 }
@@ -131,7 +128,7 @@ export function handleOutlineClick(event: MouseEvent): void {
   const id = entry?.dataset['outlineTarget'];
   if (!id) return;
   clickGuard.begin();
-  headingById(id)?.scrollIntoView({ block: 'start' });
+  state.outlineHeadings.get(id)?.scrollIntoView({ block: 'start' });
   updateActiveOutline(id, true);
 }
 

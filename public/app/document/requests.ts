@@ -3,10 +3,12 @@ import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import {
   activateDocumentTab,
   activeDocumentLocation,
+  documentTabHistoryAvailability,
   moveDocumentTabHistory,
   navigateDocumentTab,
   type TabBehavior,
   type TabNavigationResult,
+  updateActiveDocumentTabLocation,
 } from '../../document-tabs.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
@@ -19,11 +21,11 @@ import {
   applyDocumentTabState,
   captureActiveDocumentLocation,
   currentTabStrip,
-  updateDocumentHistoryControls,
+  isActiveDocumentShown,
 } from '../tabs/tab-state.js';
 import { applyDocumentData, showStartupError } from './display.js';
 import { focusActiveDocumentSurface } from './focus.js';
-import { resetDocumentWatch, resetStatusPolling } from './freshness.js';
+import { refreshCurrentDocument, resetDocumentWatch, resetStatusPolling } from './freshness.js';
 
 /** What background work remembers of the document it began with. */
 export interface DocumentRequest {
@@ -37,12 +39,11 @@ interface LoadOptions {
   readonly preserveScroll?: boolean;
   readonly forceReplace?: boolean;
   readonly applySavedMode?: boolean;
-  readonly restoreScrollTop?: number | null;
+  readonly restoreScrollTop?: number;
 }
 
 export interface DocumentTarget {
-  readonly file?: string;
-  readonly path?: string;
+  readonly path: string;
   readonly repo?: string;
   readonly hash?: string;
 }
@@ -109,6 +110,9 @@ function applyLoadedDocumentData(
     renderRepositoryHeader(repository);
     applyRepositoryStatus(repository);
   }
+  // The tab spells the path as the server does, also where a link spelled it otherwise.
+  const location = { path: documentData.path };
+  applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
   applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
   renderTree();
   resetStatusPolling();
@@ -125,30 +129,41 @@ export async function loadDocumentLocation(
   return documentData !== null;
 }
 
+/** The document that the page starts with, where its address points or where the reader left it. */
+export async function loadFirstDocument(): Promise<void> {
+  const { hash } = window.location;
+  const left = hash ? null : activeDocumentLocation(currentTabStrip());
+  await loadDocumentLocation(state.currentFile, {
+    applySavedMode: true,
+    hash: left?.hash ?? hash,
+    restoreScrollTop: left?.scrollTop ?? 0,
+  });
+}
+
 /** Shows a document where the tabs come to stand on it; they only change once it is there. */
 async function loadTabLocation(
-  { path, hash, scrollTop }: DocumentLocation,
-  tabsAfter: () => TabNavigationResult,
+  { path, hash }: Pick<DocumentLocation, 'path' | 'hash'>,
+  tabsAfter: () => TabNavigationResult | null,
   applySavedMode = false,
 ): Promise<boolean> {
   const documentData = await loadLatestDocument(path);
-  if (!documentData) return false;
-  applyDocumentTabState(tabsAfter(), { render: true, persist: true, revealActive: true });
-  const restoreScrollTop = activeDocumentLocation(currentTabStrip())?.scrollTop ?? scrollTop;
+  const tabs = documentData && tabsAfter();
+  if (!tabs) return false;
+  applyDocumentTabState(tabs, { render: true, persist: true, revealActive: true });
+  const restoreScrollTop = tabs.location?.scrollTop ?? 0;
   applyLoadedDocumentData(documentData, { hash, restoreScrollTop, applySavedMode });
   return true;
 }
 
 export async function navigateDocumentLocation(
-  { file, path = file ?? '', repo = state.currentRepo, hash = '' }: DocumentTarget,
+  { path, repo = state.currentRepo, hash = '' }: DocumentTarget,
   {
     behavior = 'current',
     applySavedMode = false,
   }: { readonly behavior?: TabBehavior; readonly applySavedMode?: boolean } = {},
 ): Promise<boolean> {
-  const target = file || path;
-  if (!target || repo !== state.currentRepo) return false;
-  const location = { path: target, hash };
+  if (!path || repo !== state.currentRepo) return false;
+  const location = { path, hash };
   const navigate = () => navigateDocumentTab({ ...currentTabStrip(), location, behavior });
   if (behavior === 'background') {
     const result = navigate();
@@ -156,43 +171,35 @@ export async function navigateDocumentLocation(
     applyDocumentTabState(result, { render: true, persist: true });
     return true;
   }
+  if (behavior === 'current' && !hash && isActiveDocumentShown() && path === state.activeTabPath) {
+    // The reader is there already, and stays at the same place.
+    beginDocumentNavigation();
+    await refreshCurrentDocument();
+    return true;
+  }
   captureActiveDocumentLocation();
-  return loadTabLocation({ ...location, scrollTop: 0 }, navigate, applySavedMode);
+  return loadTabLocation(location, navigate, applySavedMode);
 }
 
-/** One step back (below 0) or forward in the active tab. */
-export async function moveActiveDocumentTabHistory(direction: number): Promise<boolean> {
+/** One step back or forward in the active tab. */
+export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<boolean> {
   captureActiveDocumentLocation();
+  const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
   const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
-  const before = activeDocumentLocation(currentTabStrip());
   const target = move().location;
-  if (!target || sameDocumentLocation(before, target)) {
-    updateDocumentHistoryControls();
-    return false;
-  }
+  if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
   return loadTabLocation(target, move);
 }
 
-export function sameDocumentLocation(
-  left: DocumentLocation | null,
-  right: DocumentLocation | null,
-): boolean {
-  return (
-    left !== null &&
-    right !== null &&
-    left.path === right.path &&
-    left.hash === right.hash &&
-    left.scrollTop === right.scrollTop
-  );
-}
-
 export async function activateDocumentTabAndLoad(targetTabId: string): Promise<boolean> {
-  const activate = () => activateDocumentTab({ ...currentTabStrip(), targetTabId });
-  const result = activate();
-  const target = result.location;
+  // The tab may be closed while its document is on its way.
+  const activate = () =>
+    state.documentTabs.some(({ id }) => id === targetTabId)
+      ? activateDocumentTab({ ...currentTabStrip(), targetTabId })
+      : null;
+  const target = activate()?.location;
   if (!target) return false;
-  const isShown = result.activeTabId === state.activeTabId && target.path === state.currentFile;
-  if (!isShown) {
+  if (targetTabId !== state.activeTabId || !isActiveDocumentShown()) {
     captureActiveDocumentLocation();
     if (!(await loadTabLocation(target, activate))) return false;
   }

@@ -14,11 +14,17 @@ export interface DocumentState {
   /** Hash of what the page last loaded; changes to anything else come from outside. */
   lastWrittenHash: string | null;
   outlineItems: readonly OutlineItem[];
+  /** By id, which may also equal one of the page around the document. */
+  outlineHeadings: ReadonlyMap<string, Element>;
   selectedLines: ReadonlySet<number>;
   /** The line that a range selection extends from. */
   selectionAnchor: number | null;
+  /** The line numbers that show the selection, from top to bottom; blank lines have none. */
+  selectedLineButtons: readonly HTMLElement[];
   selectionPopoverFrame: number | null;
   anchoredSourceLineGutterFrame: number | null;
+  /** Where the document is kept while it still grows. */
+  heldPlace: { readonly scrollTop: number } | null;
   statusTimer: number | null;
   watchStream: EventSource | null;
 }
@@ -32,10 +38,13 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     mode: canEdit ? savedMode : 'preview',
     lastWrittenHash: null,
     outlineItems: [],
+    outlineHeadings: new Map(),
     selectedLines: new Set(),
     selectionAnchor: null,
+    selectedLineButtons: [],
     selectionPopoverFrame: null,
     anchoredSourceLineGutterFrame: null,
+    heldPlace: null,
     statusTimer: null,
     watchStream: null,
   };

@@ -12,6 +12,7 @@ import { elements } from '../core/elements.js';
 import { isThemeMigrationPending, systemColorSchemeQuery, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
+import { forgetLateParts } from '../document/late-parts.js';
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from '../tabs/session.js';
 import {
@@ -40,6 +41,7 @@ export function applyAppearancePreferences(preferences: unknown): void {
   root.style.setProperty('--document-font-size', `${state.documentFontSize}px`);
   updateThemeToggle();
   documentMermaidDiagrams.rerender();
+  forgetLateParts();
   scheduleAnchoredSourceLineGutterSync();
 }
 

@@ -13,7 +13,7 @@ import { WORKBENCH_SESSION_STORAGE_KEY } from '../core/stored-sessions.js';
 import { setCurrentFile } from '../document/requests.js';
 import { persistAppPreference, storeLocally } from '../frame/preferences.js';
 import { restoreTreePosition } from '../sidebar/tree-focus.js';
-import { applyDocumentTabState } from './tab-state.js';
+import { applyDocumentTabState, captureActiveDocumentLocation } from './tab-state.js';
 
 const SESSION_WRITE_DELAY_MS = 250;
 
@@ -60,6 +60,7 @@ function cancelScheduledPersist(): void {
 /** Writes at once, for a page that is about to go. */
 export function flushWorkbenchSessionPreference(): void {
   cancelScheduledPersist();
+  captureActiveDocumentLocation();
   persistWorkbenchSession({ immediate: true });
 }
 

@@ -52,11 +52,15 @@ export function updateDocumentHistoryControls(): void {
   elements.historyForward.disabled = !canGoForward;
 }
 
+/** Not so while another document loads for a tab that has become active, or when that failed. */
+export function isActiveDocumentShown(): boolean {
+  return state.activeTabId !== '' && state.activeTabPath === state.currentDocument?.path;
+}
+
 /** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
 export function captureActiveDocumentLocation(): void {
-  if (!state.currentDocument || !state.activeTabId) return;
+  if (!isActiveDocumentShown()) return;
   const location = {
-    path: state.currentDocument.path,
     hash: hashFromLines(state.selectedLines),
     scrollTop: Math.round(elements.documentContent.scrollTop),
   };

@@ -25,6 +25,8 @@ export default defineConfig({
         optimizeDeps: { include: ['markdown-it', 'mermaid'] },
         test: {
           name: 'page',
+          // Chromium and timed waits want the machine to themselves: one project after the other.
+          sequence: { groupOrder: 1 },
           include: ['{src,public}/**/*.page.test.ts'],
           fileParallelism: false,
           browser: {
@@ -39,6 +41,8 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          sequence: { groupOrder: 2 },
+          maxWorkers: 4,
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,

@@ -111,9 +111,14 @@ test.each([
   '|a|\n|-|\n\n',
   '<span style="color:#16a34a">',
 ])('a run of %j renders in time that grows with its length', (piece) => {
-  const begin = performance.now();
-  renderMarkdown(piece.repeat(250_000 / piece.length));
-  expect(performance.now() - begin).toBeLessThan(10_000);
+  const processorTime = (length: number) => {
+    const before = process.cpuUsage();
+    renderMarkdown(piece.repeat(length / piece.length));
+    return process.cpuUsage(before).user / 1000;
+  };
+  // Eight times the text takes eight times as long, where a quadratic rule would take 64 times.
+  const short = processorTime(30_000);
+  expect(processorTime(240_000)).toBeLessThan(25 * Math.max(short, 20));
 });
 
 test('a table is a card whose rows know their lines; its header reaches over the line below', () => {

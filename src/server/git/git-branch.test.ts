@@ -1,5 +1,12 @@
+import { rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
 import { expect, test } from 'vitest';
-import { hasUpstreamBranch, readCurrentHead, remoteCommitCounts } from './git-branch.js';
+import {
+  fetchBranch,
+  hasUpstreamBranch,
+  readCurrentHead,
+  remoteCommitCounts,
+} from './git-branch.js';
 import { runGitCommand } from './git-command.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
@@ -20,6 +27,21 @@ test('a branch has an upstream only when the origin was seen to have it', async 
 
   await user.git('switch', '--quiet', '--detach');
   await expect(hasUpstream()).rejects.toMatchObject({ step: 'preflight', code: 128 });
+});
+
+test('a ref that another program is moving is fetched again', async () => {
+  const { user, colleague } = await useGitFixture();
+  const commit = await colleague.publish();
+  const lock = path.join(user.root, '.git/refs/remotes/origin/main.lock');
+  await writeFile(lock, '');
+  await fetchBranch(user, 'main', async (cwd, args) => {
+    try {
+      return await runGitCommand(cwd, args);
+    } finally {
+      await rm(lock, { force: true });
+    }
+  });
+  expect(await user.git('rev-parse', 'origin/main')).toBe(commit);
 });
 
 test('output that Git never prints is refused', async () => {

@@ -14,9 +14,21 @@ export function remoteBranchRef(branch: string): string {
   return `refs/remotes/origin/${branch}`;
 }
 
-/** Names both sides of the fetch: a clone of one branch remembers no other by itself. */
-export function fetchBranchArguments(branch: string): readonly string[] {
-  return ['fetch', '--no-tags', 'origin', `+refs/heads/${branch}:${remoteBranchRef(branch)}`];
+export async function fetchBranch(
+  { root }: Worktree,
+  branch: string,
+  gitRunner: GitRunner,
+): Promise<void> {
+  // Names both sides: a clone of one branch remembers no other by itself.
+  const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
+  const fetch = () => gitRunner(root, ['fetch', '--no-tags', 'origin', refspec]);
+  try {
+    await fetch();
+  } catch (error) {
+    // An editor that fetches in the same moment moves the ref first.
+    if (!/cannot lock ref/i.test(externalCommandOutput(error))) throw error;
+    await fetch();
+  }
 }
 
 /** Whether a failed fetch says that the origin has no such branch. */
@@ -29,6 +41,23 @@ export async function readCurrentHead(repo: Worktree, gitRunner: GitRunner): Pro
   const head = (await gitRunner(repo.root, args)).stdout.trim();
   if (/^[0-9a-f]{40,64}$/i.test(head)) return head;
   throw failedAt('sync guard', new ExternalCommandOutputError('git', args, 'an invalid commit id'));
+}
+
+/** What is checked out. */
+export interface Checkout {
+  readonly commit: string;
+  readonly parents: readonly string[];
+  /** Empty while HEAD is detached. */
+  readonly branch: string;
+}
+
+/** Commit and branch in one look, so that both are of the same moment. */
+export async function readCheckout(repo: Worktree, gitRunner: GitRunner): Promise<Checkout> {
+  const args = ['rev-parse', 'HEAD', 'HEAD^@', '--symbolic-full-name', 'HEAD'];
+  const lines = (await gitRunner(repo.root, args)).stdout.trim().split(/\s+/);
+  const [commit = '', ...parents] = lines.slice(0, -1);
+  const [, branch = ''] = /^refs\/heads\/(.+)$/.exec(lines.at(-1) ?? '') ?? [];
+  return { commit, parents, branch };
 }
 
 export async function hasUpstreamBranch(
@@ -44,6 +73,21 @@ export async function hasUpstreamBranch(
     // A clone of one branch knows the upstream of another without a ref of its own for it.
     if (/not stored as a remote-tracking branch/i.test(output)) return true;
     throw failedAt('preflight', error);
+  }
+}
+
+export async function isAncestor(
+  { root }: Worktree,
+  ancestor: string,
+  descendant: string,
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  try {
+    await gitRunner(root, ['merge-base', '--is-ancestor', ancestor, descendant]);
+    return true;
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
   }
 }
 

@@ -2,6 +2,14 @@ import { truncateText } from './truncate-text.js';
 
 const SUBJECT_LENGTH = 72;
 
+/** For commands that read or write messages: the user may have told Git to expect another encoding. */
+export const UTF8_MESSAGES: readonly string[] = [
+  '-c',
+  'i18n.commitEncoding=UTF-8',
+  '-c',
+  'i18n.logOutputEncoding=UTF-8',
+];
+
 /** The note's first line as the subject; its rest and the list of files as the body. */
 export function commitMessageForContext({
   files,

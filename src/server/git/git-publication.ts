@@ -1,7 +1,14 @@
 import { isExternalCommandExit } from '../external-command.js';
-import { fetchBranchArguments, remoteBranchRef, reportsMissingRemoteBranch } from './git-branch.js';
+import {
+  type CommitCounts,
+  compareWithRemote,
+  fetchBranch,
+  isAncestor,
+  remoteBranchRef,
+  reportsMissingRemoteBranch,
+} from './git-branch.js';
 import type { GitRunner } from './git-command.js';
-import { refusal, runStep } from './git-step.js';
+import { refusal, runnerAt, runStep } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import type { GitSyncRepository } from './git-sync-result.js';
 
@@ -11,11 +18,11 @@ interface PublicationContext extends MessageLanguage {
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
 export async function fetchRemoteBranch(
-  context: PublicationContext,
+  { repo }: PublicationContext,
   gitRunner: GitRunner,
 ): Promise<boolean> {
   try {
-    await runStep(context, 'fetch', gitRunner, fetchBranchArguments(context.repo.branch));
+    await fetchBranch(repo, repo.branch, runnerAt('fetch', gitRunner));
     return true;
   } catch (error) {
     // A branch made from another remote branch has that one as upstream.
@@ -24,22 +31,56 @@ export async function fetchRemoteBranch(
   }
 }
 
+/** How the branch stands to the one on the remote. */
+export interface RemotePosition extends CommitCounts {
+  /** Both have a history of their own, and a person has to say which one counts. */
+  readonly diverged: boolean;
+}
+
+/** Whether the branch holds commits that were on the remote until somebody took them off. */
+async function holdsRemovedCommits(
+  { repo }: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  const remoteRef = remoteBranchRef(repo.branch);
+  try {
+    const { stdout } = await gitRunner(repo.root, [
+      'merge-base',
+      '--fork-point',
+      remoteRef,
+      'HEAD',
+    ]);
+    return !(await isAncestor(repo, stdout.trim(), remoteRef, gitRunner));
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
+  }
+}
+
+export async function readRemotePosition(
+  context: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<RemotePosition> {
+  const counts = await compareWithRemote(context, gitRunner);
+  if (counts.ahead === 0) return { ...counts, diverged: false };
+  const run = runnerAt('compare remote', gitRunner);
+  const diverged = counts.behind > 0 || (await holdsRemovedCommits(context, run));
+  return { ...counts, diverged };
+}
+
 /** Asks the remote itself whether its branch holds the commit. */
 export async function verifyRemotePublication(
   context: PublicationContext,
   revision: string,
   gitRunner: GitRunner,
 ): Promise<void> {
-  const { branch } = context.repo;
-  await runStep(context, 'verify publication', gitRunner, fetchBranchArguments(branch));
-  const args = ['merge-base', '--is-ancestor', revision, remoteBranchRef(branch)];
-  try {
-    await runStep(context, 'verify publication', gitRunner, args);
-  } catch (error) {
-    if (!isExternalCommandExit(error, 1)) throw error;
-    const translate = gitSyncTranslator(context);
-    throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
-  }
+  const { repo } = context;
+  const { branch } = repo;
+  const run = runnerAt('verify publication', gitRunner);
+  await fetchBranch(repo, branch, run);
+  if (await isAncestor(repo, revision, remoteBranchRef(branch), run)) return;
+  const translate = gitSyncTranslator(context);
+  throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
 }
 
 /** Pushes a commit by its id, so that commits made meanwhile do not travel along. */

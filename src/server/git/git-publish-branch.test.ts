@@ -43,6 +43,25 @@ test('a new branch gets its upstream', async () => {
   expect(await user.git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/draft');
 });
 
+test('a branch switched meanwhile is not published in place of the other', async () => {
+  const { user } = await useGitFixture();
+  const result = await publishCurrentBranch({
+    repo: await user.info(),
+    gitRunner: async (cwd, args) => {
+      const output = await runGitCommand(cwd, args);
+      if (args[0] === 'status') {
+        await user.git('switch', '--quiet', '--create', 'private');
+        await user.commit();
+      }
+      return output;
+    },
+  });
+  expect(result).toMatchObject({ ok: false, step: 'head changed' });
+  expect(await user.git('ls-remote', 'origin', 'main')).toContain(
+    await user.git('rev-parse', 'main'),
+  );
+});
+
 test('refuses uncommitted changes, then diverged histories', async () => {
   const { user, colleague } = await useGitFixture();
   await colleague.publish({ 'b.md': 'b' });

@@ -1,11 +1,12 @@
 import type { GitSyncFailure, PublishedBranch } from '../../types/git.js';
-import { compareWithRemote, hasUpstreamBranch, readCurrentHead } from './git-branch.js';
+import { hasUpstreamBranch, readCheckout } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { commandErrorText } from './git-error-text.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
   fetchRemoteBranch,
   pushCommit,
+  readRemotePosition,
   setUpstream,
   verifyRemotePublication,
 } from './git-publication.js';
@@ -40,14 +41,13 @@ export async function publishCurrentBranch({
     if (repositoryChangesFromPorcelain(status.stdout).length > 0) {
       throw refusal('validate', translate('error.uncommittedBeforePublish'));
     }
-    const head = await readCurrentHead(repo, gitRunner);
+    const { commit: head, branch } = await readCheckout(repo, gitRunner);
+    if (branch !== repo.branch) throw refusal('head changed', translate('error.headChanged'));
     const hasRemote =
       (await hasUpstreamBranch(context, gitRunner)) &&
       (await fetchRemoteBranch(context, gitRunner));
-    const remote = hasRemote ? await compareWithRemote(context, gitRunner) : null;
-    if (remote && remote.ahead > 0 && remote.behind > 0) {
-      throw refusal('compare remote', translate('error.divergedPublish'));
-    }
+    const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
+    if (remote?.diverged) throw refusal('compare remote', translate('error.divergedPublish'));
     if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);
     if (!remote) await setUpstream(context, gitRunner);

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from './git-command.js';
@@ -10,6 +11,7 @@ import {
 } from './git-remote-apply.js';
 import { createRemoteMergePreparationStore } from './git-remote-preparations.js';
 import { prepareRemoteChanges, type RemotePreparationOptions } from './git-remote-prepare.js';
+import { syncSelectedFiles } from './git-sync.js';
 import type { TestClone } from './testing/git-fixture.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
@@ -275,4 +277,20 @@ test('what is saved during the merge survives it', async () => {
   expect(result).toHaveProperty('agentPrompt', expect.stringContaining(`Recovery ref: ${ref}\n`));
   expect(await user.git('show', `${ref}:plan.md`)).toBe(edited.trim());
   expect(await user.git('show', `${ref}~:plan.md`)).toBe(mine.trim());
+});
+
+test('a sync that runs beside a merge waits for it', async () => {
+  const { user, repo } = await behindClone(theirs);
+  await user.write('plan.md', mine);
+  let sync: ReturnType<typeof syncSelectedFiles> | undefined;
+  const slow = intervening('apply --binary', 'after', async () => {
+    sync = syncSelectedFiles({ repo, allChanges: true });
+    // Long enough to commit the worktree as it stands.
+    await setTimeout(1000);
+  });
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true, ...slow })).toMatchObject({
+    ok: true,
+  });
+  await sync;
+  expect(await user.read('plan.md')).toBe(both);
 });

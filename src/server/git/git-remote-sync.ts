@@ -5,7 +5,7 @@ import { externalCommandOutput } from '../external-command.js';
 import {
   type CommitCounts,
   compareWithRemote,
-  fetchBranchArguments,
+  fetchBranch,
   readCurrentHead,
   remoteBranchRef,
 } from './git-branch.js';
@@ -14,7 +14,7 @@ import { commandErrorText } from './git-error-text.js';
 import { parseGitOid } from './git-immutable-snapshot.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
-import { failedAt, type GitStep, runStep, stepOf } from './git-step.js';
+import { failedAt, type GitStep, runnerAt, runStep, stepOf } from './git-step.js';
 import type { MessageLanguage } from './git-sync-messages.js';
 
 export interface RemoteSyncOptions extends MessageLanguage {
@@ -90,7 +90,7 @@ export async function inspectRemoteSync({
     (await runStep({ repo }, step, gitRunner, args)).stdout;
   try {
     await requireOrigin(repo, gitRunner, translate);
-    if (refresh) await run('fetch', fetchBranchArguments(branch));
+    if (refresh) await fetchBranch(repo, branch, runnerAt('fetch', gitRunner));
     const head = await readCurrentHead(repo, gitRunner);
     const remote = await run('read remote', ['rev-parse', '--verify', remoteRef]);
     const remoteCommit = parseGitOid(remote, 'remote commit');

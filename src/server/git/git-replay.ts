@@ -1,4 +1,5 @@
 import { remoteBranchRef } from './git-branch.js';
+import { UTF8_MESSAGES } from './git-commit-message.js';
 import { moveBranch } from './git-fast-forward.js';
 import { failedAt } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
@@ -6,8 +7,6 @@ import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js'
 import { withTextFile } from './git-text-file.js';
 
 type Git = (...args: readonly string[]) => Promise<string>;
-
-const IN_UTF8 = ['-c', 'i18n.logOutputEncoding=UTF-8', '-c', 'i18n.commitEncoding=UTF-8'];
 
 function replayFailure(run: SyncRun, error: unknown, isRestored: boolean): unknown {
   const key = isRestored ? 'error.rebaseAbortSucceeded' : 'error.rebaseAbortFailed';
@@ -25,11 +24,18 @@ async function rebasedCommit(
   const [tree = ''] = merged.split('\n');
   if (tree === remoteTree) return remote;
 
-  const message = await git(...IN_UTF8, 'log', '-1', '--no-show-signature', '--format=%B', commit);
+  const message = await git(
+    ...UTF8_MESSAGES,
+    'log',
+    '-1',
+    '--no-show-signature',
+    '--format=%B',
+    commit,
+  );
   const sign = await git('config', '--type=bool', '--default=false', '--get', 'commit.gpgSign');
   return withTextFile(`${message}\n`, (file) => {
     const options = ['-p', remote, '-F', file, ...(sign === 'true' ? ['-S'] : [])];
-    return git(...IN_UTF8, 'commit-tree', tree, ...options);
+    return git(...UTF8_MESSAGES, 'commit-tree', tree, ...options);
   });
 }
 
@@ -44,11 +50,7 @@ async function moveOnto(run: SyncRun, commit: string): Promise<void> {
  * Moves the branch, with its one new commit, onto the remote branch; answers the new head. Unlike
  * Git's rebase, whose abort resets what was saved meanwhile, this moves either everything or nothing.
  */
-export async function replayOnRemote(
-  run: SyncRun,
-  commit: string,
-  parent: string,
-): Promise<string> {
+export async function replayOnRemote(run: SyncRun, commit: string): Promise<string> {
   const { branch, root } = run.repo;
   const git: Git = async (...args) => {
     try {
@@ -58,9 +60,8 @@ export async function replayOnRemote(
     }
   };
   const remoteRef = remoteBranchRef(branch);
-  const revisions = await git('rev-parse', remoteRef, `${remoteRef}^{tree}`, `${commit}^@`);
-  const [remote = '', remoteTree = '', ...parents] = revisions.split('\n');
-  if (parents.join(' ') !== parent) throw headChanged(run);
+  const revisions = await git('rev-parse', remoteRef, `${remoteRef}^{tree}`);
+  const [remote = '', remoteTree = ''] = revisions.split('\n');
   const rebased = await rebasedCommit(git, commit, remote, remoteTree);
 
   await assertHeadUnmoved(run, commit);

@@ -4,11 +4,10 @@ import {
   EXTERNAL_COMMAND_STATES,
   type ExternalCommandState,
   externalCommandState,
-  isExternalCommandExit,
   textProperty,
 } from '../external-command.js';
 import { listGitWorktrees } from '../repository/git-worktrees.js';
-import { fetchBranchArguments, remoteBranchRef } from './git-branch.js';
+import { fetchBranch, isAncestor, remoteBranchRef } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { fastForward } from './git-fast-forward.js';
 
@@ -124,22 +123,6 @@ export async function changedPaths(
   return [...new Set(outputs.flatMap(({ stdout }) => pathsFromOutput(stdout)))].sort();
 }
 
-async function isAncestor(
-  repoRoot: string,
-  gitRunner: GitRunner,
-  ancestor: string,
-  descendant: string,
-): Promise<boolean> {
-  if (ancestor === '' || descendant === '') return false;
-  try {
-    await gitRunner(repoRoot, ['merge-base', '--is-ancestor', ancestor, descendant]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
-}
-
 async function fetchSharedMain({
   repoRoot,
   gitRunner = runGitCommand,
@@ -148,7 +131,7 @@ async function fetchSharedMain({
 }: SharedMainOptions): Promise<SharedFetchFailedState | null> {
   for (let attempt = 1; ; attempt += 1) {
     try {
-      await gitRunner(repoRoot, fetchBranchArguments(SHARED_BRANCH));
+      await fetchBranch({ root: repoRoot }, SHARED_BRANCH, gitRunner);
       return null;
     } catch (error) {
       const commandState = externalCommandState(error);
@@ -173,8 +156,8 @@ export async function inspectSharedMain(options: SharedMainOptions): Promise<Sha
   const { repoRoot, file, rev, fetchRemote = true, gitRunner = runGitCommand } = options;
   const commitId = async (name: string) =>
     (await gitRunner(repoRoot, ['rev-parse', name])).stdout.trim();
-  const contains = (descendant: string, ancestor: string) =>
-    isAncestor(repoRoot, gitRunner, ancestor, descendant);
+  const contains = async (descendant: string, ancestor: string) =>
+    ancestor !== '' && isAncestor({ root: repoRoot }, ancestor, descendant, gitRunner);
 
   const fetchFailure = fetchRemote ? await fetchSharedMain(options) : null;
   if (fetchFailure) return fetchFailure;

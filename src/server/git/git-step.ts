@@ -65,15 +65,22 @@ export function stepOf(failure: unknown): string {
   return textProperty(failure, 'step');
 }
 
+/** A runner whose failures are marked with the step. */
+export function runnerAt(step: GitStep, gitRunner: GitRunner): GitRunner {
+  return async (cwd, args) => {
+    try {
+      return await gitRunner(cwd, args);
+    } catch (error) {
+      throw failedAt(step, error);
+    }
+  };
+}
+
 export async function runStep(
   { repo }: { readonly repo: Pick<RepositoryInfo, 'root'> },
   step: GitStep,
   gitRunner: GitRunner,
   args: readonly string[],
 ): Promise<ExternalCommandResult> {
-  try {
-    return await gitRunner(repo.root, args);
-  } catch (error) {
-    throw failedAt(step, error);
-  }
+  return runnerAt(step, gitRunner)(repo.root, args);
 }

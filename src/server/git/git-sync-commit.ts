@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { literalPath } from './git-command.js';
-import { commitMessageForContext } from './git-commit-message.js';
+import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { pathsWithOrigins } from './git-selection.js';
 import { normalizeGitPath } from './git-status.js';
 import { refusal, runStep } from './git-step.js';
@@ -79,7 +79,7 @@ export async function commitSelection(run: SyncRun, worktree: WorktreeCapture): 
 
   const { subject, body } = commitMessageForContext(run);
   await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
-    const commit = ['commit', '--quiet', '-F', messageFile];
+    const commit = [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile];
     if (!paths) return runStep(run, 'commit', run.gitRunner, commit);
     return withTextFile(paths.map(literalPath).join('\0'), (file) =>
       runStep(run, 'commit', run.gitRunner, [...commit, ...pathsFromFile(file)]),

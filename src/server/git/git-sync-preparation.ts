@@ -1,6 +1,5 @@
 import type { RepositoryChange } from '../../types/git.js';
-import { type CommitCounts, compareWithRemote } from './git-branch.js';
-import { fetchRemoteBranch } from './git-publication.js';
+import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
 import { pathsWithOrigins } from './git-selection.js';
 import { failedAt, refusal, stepOf } from './git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
@@ -8,10 +7,10 @@ import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
-interface SyncPreparation {
+export interface SyncPreparation {
   readonly worktree: WorktreeCapture;
   /** Null while the origin has no such branch. */
-  readonly remote: CommitCounts | null;
+  readonly remote: RemotePosition | null;
 }
 
 export function unselectedChanges(
@@ -40,11 +39,11 @@ function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange
 function assertReplayable(
   run: SyncRun,
   changes: readonly RepositoryChange[],
-  remote: CommitCounts | null,
+  remote: RemotePosition | null,
 ): void {
-  if (!remote || remote.behind === 0) return;
   const translate = gitSyncTranslator(run);
-  if (remote.ahead > 0) throw refusal('compare remote', translate('error.divergedSync'));
+  if (remote?.diverged) throw refusal('compare remote', translate('error.divergedSync'));
+  if (!remote || remote.behind === 0) return;
   const unselected = unselectedChanges(run, changes);
   if (unselected.length === 0) return;
   const lines = [
@@ -73,7 +72,7 @@ export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<S
 
     const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
     const [remote, current] = await Promise.all([
-      hasRemote ? compareWithRemote(run, run.gitRunner) : null,
+      hasRemote ? readRemotePosition(run, run.gitRunner) : null,
       captureSelection(run),
     ]);
     assertReplayable(run, changes, remote);

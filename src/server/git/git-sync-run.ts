@@ -1,5 +1,6 @@
 import type { Locale } from '../../../public/i18n.js';
 import type { GitSyncDrift } from '../../types/git.js';
+import { readCheckout } from './git-branch.js';
 import type { GitRunner } from './git-command.js';
 import { refusal } from './git-step.js';
 import type { GitSyncGuard } from './git-sync-guard.js';
@@ -19,17 +20,17 @@ export interface SyncRun {
   driftKind: GitSyncDrift;
 }
 
-/** The commit that the branch is at; stops when someone switched to another branch. */
-export async function currentCommit(run: SyncRun): Promise<string> {
-  const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];
-  const { stdout } = await run.gitRunner(run.repo.root, args);
-  const [commit = '', ref] = stdout.trim().split(/\s+/);
-  if (ref !== `refs/heads/${run.repo.branch}`) throw headChanged(run);
-  return commit;
+/** Stops when someone committed or switched the branch since the sync saw this head. */
+export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
+  const { commit, branch } = await readCheckout(run.repo, run.gitRunner);
+  if (commit !== head || branch !== run.repo.branch) throw headChanged(run);
 }
 
-export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
-  if ((await currentCommit(run)) !== head) throw headChanged(run);
+/** The commit that the sync just made; stops when another one followed, which nobody selected. */
+export async function ownCommit(run: SyncRun, previousHead: string): Promise<string> {
+  const { commit, parents, branch } = await readCheckout(run.repo, run.gitRunner);
+  if (parents.join() !== previousHead || branch !== run.repo.branch) throw headChanged(run);
+  return commit;
 }
 
 export function headChanged(run: SyncRun): unknown {

@@ -41,7 +41,10 @@ describe('publishing', () => {
     await user.git('worktree', 'add', '--quiet', '--detach', '.worktrees/agent');
     await user.git('init', '--quiet', 'inner');
 
-    const result = await sync(user, { allChanges: true, note: 'Tidy up\nat last' });
+    // Chinese users of old terminals have this setting.
+    await user.git('config', 'i18n.commitEncoding', 'GBK');
+
+    const result = await sync(user, { allChanges: true, note: 'Tidy up\n终于' });
     const head = await user.git('rev-parse', 'HEAD');
     expect(result).toMatchObject({
       ok: true,
@@ -60,7 +63,9 @@ describe('publishing', () => {
       'D\tmoved.md',
       'D\tstaged-gone.md',
     ]);
-    expect(await user.git('log', '-1', '--format=%B')).toMatch(/^Tidy up\n\nat last\n\nFiles:\n- /);
+    expect(await user.git('log', '-1', '--encoding=UTF-8', '--format=%B')).toMatch(
+      /^Tidy up\n\n终于\n\nFiles:\n- /,
+    );
   });
 
   test('leaves out what is not selected, staged or not', async () => {
@@ -161,6 +166,17 @@ describe('with new commits on the remote', () => {
     expect(await sync(user)).toMatchObject({ step: 'compare remote' });
   });
 
+  test('a commit that was taken off the remote does not come back', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'password.md': 'secret' });
+    await user.git('pull', '--quiet');
+    await colleague.git('reset', '--quiet', '--hard', 'HEAD~');
+    await colleague.git('push', '--quiet', '--force', 'origin', 'HEAD');
+    await user.write('a.md', 'a');
+    expect(await sync(user)).toMatchObject({ ok: false, step: 'compare remote' });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
+  });
+
   test('an ignored file that the remote adds is not overwritten', async () => {
     const { user, colleague } = await useGitFixture();
     await colleague.publish({ 'local.env': 'theirs' });
@@ -221,7 +237,7 @@ describe('while others work on', () => {
     const published = await user.git('rev-parse', 'HEAD');
     const gitRunner: GitRunner = async (cwd, args) => {
       const result = await runGitCommand(cwd, args);
-      if (args[0] === name) await user.git('switch', '--quiet', '--create', 'other');
+      if (args.includes(name)) await user.git('switch', '--quiet', '--create', 'other');
       return result;
     };
     expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
@@ -231,6 +247,20 @@ describe('while others work on', () => {
     });
     expect(await user.git('ls-remote', 'origin')).not.toContain('other');
     expect(await user.git('ls-remote', 'origin', 'main')).toContain(published);
+  });
+
+  test('a commit made right after the one of the sync is not published', async () => {
+    const { user } = await useGitFixture();
+    await user.write('a.md', 'a');
+    const gitRunner: GitRunner = async (cwd, args) => {
+      const result = await runGitCommand(cwd, args);
+      if (args.includes('commit')) await user.commit({ 'private.md': '' });
+      return result;
+    };
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+      step: 'head changed',
+    });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
   });
 
   test.each([

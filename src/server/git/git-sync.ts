@@ -10,9 +10,10 @@ import { refusal, stepOf } from './git-step.js';
 import { commitSelection } from './git-sync-commit.js';
 import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
-import { prepareSync } from './git-sync-preparation.js';
+import { prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
-import { assertHeadUnmoved, currentCommit, type SyncRun } from './git-sync-run.js';
+import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
+import { queueWrite } from '../write-queue.js';
 
 export interface SyncOptions extends MessageLanguage {
   readonly repo: GitSyncRepository;
@@ -31,6 +32,22 @@ async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
   return true;
 }
 
+/** Commits the selection, on top of the remote's new commits if there are any. */
+async function commitForRemote(
+  run: SyncRun,
+  { worktree, remote }: SyncPreparation,
+): Promise<string> {
+  await commitSelection(run, worktree);
+  const commit = await ownCommit(run, worktree.head);
+  if (!remote || remote.behind === 0) return commit;
+  if (await hasRemainingChanges(run)) {
+    throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
+  }
+  const replayed = await replayOnRemote(run, commit);
+  await assertHeadUnmoved(run, replayed);
+  return replayed;
+}
+
 async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Promise<void> {
   await pushCommit(run, commit, run.gitRunner);
   await verifyRemotePublication(run, commit, run.gitRunner);
@@ -43,21 +60,13 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
     hasUpstreamBranch(run, gitRunner),
     preflightGitSync(run, gitRunner, pathExists),
   ]);
-  const { worktree, remote } = await prepareSync(run, hasUpstream);
-  await commitSelection(run, worktree);
-
-  let publishedHead = await currentCommit(run);
-  if (remote && remote.behind > 0) {
-    if (await hasRemainingChanges(run)) {
-      throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
-    }
-    publishedHead = await replayOnRemote(run, publishedHead, worktree.head);
-    await assertHeadUnmoved(run, publishedHead);
-  }
+  const preparation = await prepareSync(run, hasUpstream);
+  // A merge in the middle of its work would have half of it committed.
+  const publishedHead = await queueWrite(repo.root, () => commitForRemote(run, preparation));
   const [remainingChanges] = await Promise.all([
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
-    publish(run, publishedHead, remote === null),
+    publish(run, publishedHead, preparation.remote === null),
   ]);
   const { files, retryCount, driftKind } = run;
   return {

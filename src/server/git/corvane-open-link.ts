@@ -1,10 +1,9 @@
 import type { MessageCatalog } from '../../../public/i18n.js';
 import { extractTitle } from '../../content/markdown/document-title.js';
 import type { WorktreeInfo } from '../../types/repository.js';
-import { isExternalCommandExit } from '../external-command.js';
 import { listGitWorktrees } from '../repository/git-worktrees.js';
 import { githubRepositoryIdentityFromRemote } from '../repository/github-remote.js';
-import { remoteBranchRef } from './git-branch.js';
+import { isAncestor, remoteBranchRef } from './git-branch.js';
 import { type GitRunner, literalPath, runGitCommand } from './git-command.js';
 import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from './git-sync-messages.js';
@@ -84,19 +83,6 @@ async function publishedTitle(
   return extractTitle(text, file);
 }
 
-async function isPublished(
-  git: (...args: string[]) => Promise<string>,
-  rev: string,
-): Promise<boolean> {
-  try {
-    await git('merge-base', '--is-ancestor', rev, remoteBranchRef('main'));
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
-}
-
 /** A link to the document as the remote's main branch holds it; rejects when it does not yet. */
 export async function createCorvaneShareLink({
   repoRoot,
@@ -122,9 +108,10 @@ export async function createCorvaneShareLink({
   const document = ['--', literalPath(file)];
   const status = await git('status', '--porcelain=v1', '--untracked-files=all', ...document);
   if (status.trim() !== '') throw refusal('document_not_committed', 'share.documentModified');
-  const rev = normalizeGitRevision(await git('log', '-1', '--format=%H', ...document));
+  // Unlike "log", "rev-list" never prints signatures along.
+  const rev = normalizeGitRevision(await git('rev-list', '-1', 'HEAD', ...document));
   if (rev === '') throw refusal('document_not_committed', 'share.documentUncommitted');
-  if (!(await isPublished(git, rev))) {
+  if (!(await isAncestor({ root: repoRoot }, rev, remoteBranchRef('main'), gitRunner))) {
     throw refusal('document_not_published', 'share.documentUnpublished');
   }
   const title = await publishedTitle(git, rev, file);

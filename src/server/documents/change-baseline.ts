@@ -1,5 +1,6 @@
 import type { DocumentSource } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { isExternalCommandExit } from '../external-command.js';
 import type { GitRunner } from '../git/git-command.js';
 
 type ChangeBaseline = Pick<DocumentSource, 'changeBaselineAvailable' | 'changeBaselineSource'>;
@@ -17,7 +18,7 @@ export async function documentChangeBaselinePayload(
     const changeBaselineSource = await committedText(repo, relativePath, gitRunner);
     return { changeBaselineAvailable: true, changeBaselineSource };
   } catch {
-    // A new file has no text at HEAD; outside a worktree there is nothing to compare with.
+    // Without a commit there is no text yet; outside a worktree there is nothing to compare with.
     const isWorktree = await isInsideWorktree(repo.root, gitRunner);
     return isWorktree
       ? { changeBaselineAvailable: true, changeBaselineSource: '' }
@@ -35,9 +36,16 @@ async function committedText(
 ): Promise<string> {
   const key = head === '' ? '' : [root, head, relativePath].join('\0');
   if (key !== '' && key === latest.key) return latest.text;
-  const { stdout } = await gitRunner(root, ['show', `${head || 'HEAD'}:${relativePath}`]);
-  latest = { key, text: stdout };
-  return stdout;
+  const text = await gitRunner(root, ['show', `${head || 'HEAD'}:${relativePath}`]).then(
+    ({ stdout }) => stdout,
+    (error: unknown) => {
+      // Git knows the commit, but the file is not in it.
+      if (key !== '' && isExternalCommandExit(error, 128)) return '';
+      throw error;
+    },
+  );
+  latest = { key, text };
+  return text;
 }
 
 async function isInsideWorktree(root: string, gitRunner: GitRunner): Promise<boolean> {

@@ -1,4 +1,3 @@
-/** What the workbench can do with a file of the tree. */
 export type TreeFileCapabilityName =
   | 'editable'
   | 'readonly'

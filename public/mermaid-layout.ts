@@ -98,7 +98,6 @@ export interface MermaidLayoutPresentation {
   readonly viewportHeight: number;
 }
 
-/** A rendered arrangement of a diagram. */
 export interface MermaidArrangement {
   readonly svg: string;
   readonly id?: string;

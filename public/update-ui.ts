@@ -17,7 +17,6 @@ export type SidebarUpdateView =
       readonly actionDisabled: boolean;
     };
 
-/** What the sidebar's update panel shows. */
 export function sidebarUpdateView(
   { state = '', version = '' }: ReportedUpdate = {},
   locale: LanguageTag = 'zh-CN',

@@ -86,23 +86,23 @@ function visualLength(text: string): number {
   return length;
 }
 
+/** Short tokens fit every column, so only long ones are looked for. */
 function longestTokenLength(texts: readonly string[]): number {
-  const lengths = texts.flatMap((text) => text.split(/\s+/)).map(visualLength);
-  return lengths.reduce((longest, length) => Math.max(longest, length), 0);
+  const tokens = texts.flatMap((text) => text.match(/\S{42,}/g) ?? []);
+  return tokens.map(visualLength).reduce((longest, length) => Math.max(longest, length), 0);
 }
 
 function columnMetrics(header: string, texts: readonly string[]): ColumnMetrics {
   const lengths = texts.map(visualLength);
   const average = lengths.reduce((sum, length) => sum + length, 0) / Math.max(1, lengths.length);
-  lengths.sort((left, right) => left - right);
-  const maxLength = lengths.at(-1) ?? 0;
+  const sorted = new Float64Array(lengths).sort();
+  const maxLength = sorted.at(-1) ?? 0;
   return {
     header: visualLength(header),
     maxLength,
     average,
-    p80: lengths[Math.floor((lengths.length - 1) * 0.8)] ?? 0,
-    // Short texts hold no long token.
-    maxTokenLength: maxLength < HARD_TOKEN_LENGTH ? maxLength : longestTokenLength(texts),
+    p80: sorted[Math.floor((sorted.length - 1) * 0.8)] ?? 0,
+    maxTokenLength: maxLength < HARD_TOKEN_LENGTH ? 0 : longestTokenLength(texts),
   };
 }
 

@@ -1,7 +1,7 @@
 import type { MessageCatalog } from '../../../public/i18n.js';
 
-export const MARKDOWN_MESSAGES: MessageCatalog = {
-  en: {
+export const MARKDOWN_MESSAGES: MessageCatalog = Object.freeze({
+  en: Object.freeze({
     'sourceLine.select': 'Select line {line}',
     'sourceLine.selectRange': 'Select lines {start}-{end}',
     'sourceLine.gutter': 'Source line numbers',
@@ -16,8 +16,8 @@ export const MARKDOWN_MESSAGES: MessageCatalog = {
     'mermaid.sourceLabel': 'Mermaid source',
     'mermaid.loading': 'Rendering diagram…',
     'mermaid.error': 'Diagram could not be rendered. Open the source to inspect it.',
-  },
-  'zh-CN': {
+  }),
+  'zh-CN': Object.freeze({
     'sourceLine.select': '选择第 {line} 行',
     'sourceLine.selectRange': '选择第 {start}-{end} 行',
     'sourceLine.gutter': '源文件行号',
@@ -32,5 +32,5 @@ export const MARKDOWN_MESSAGES: MessageCatalog = {
     'mermaid.sourceLabel': 'Mermaid 源码',
     'mermaid.loading': '正在渲染 Mermaid 图……',
     'mermaid.error': 'Mermaid 图无法渲染，请打开源码检查。',
-  },
-};
+  }),
+});

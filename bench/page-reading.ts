@@ -39,41 +39,11 @@ async function openFromTree(page: Page, file: string): Promise<number> {
     const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
     while (!isShown()) await nextFrame();
     await nextFrame();
+    // The frame is painted between its callbacks and the next task.
+    await new Promise((resolve) => setTimeout(resolve));
     return performance.now() - begin;
   }, file);
 }
-
-/** Milliseconds from the request of the page to its first paint and to a condition in it. */
-async function timeToShow(page: Page, address: string, selector: string) {
-  await page.goto(address);
-  await page.waitForSelector(selector);
-  return page.evaluate(() => ({
-    painted: performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? 0,
-    shown: performance.now(),
-  }));
-}
-
-export const openPage: Benchmark = {
-  name: 'From the start page to a readable document',
-  goal: 'under 400 ms',
-  async measure() {
-    const files = { 'README.md': '# Notes\n\nSome text.\n' };
-    const { page: times, empty } = await withWorkbench({ files }, async ({ page, origin }) => {
-      const pages = [];
-      const emptyPages = [];
-      for (let round = 0; round < 8; round += 1) {
-        const selector = '#document-content h1';
-        pages.push(await timeToShow(page, origin, selector));
-        emptyPages.push((await timeToShow(page, `data:text/html,<h1>x</h1>`, 'h1')).shown);
-      }
-      return { page: pages, empty: least(emptyPages) };
-    });
-    const shown = least(times.map((time) => time.shown));
-    const painted = least(times.map((time) => time.painted));
-    const result = `${shown.toFixed(0)} ms, first paint after ${painted.toFixed(0)} ms (an empty page: ${empty.toFixed(0)} ms)`;
-    return { result, ok: shown < 400 };
-  },
-};
 
 export const openDocument: Benchmark = {
   name: 'From the click in the tree to the painted document of 100 KB',

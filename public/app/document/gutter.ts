@@ -60,7 +60,11 @@ function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
 
 /** Puts the numbers of list items, table rows and lines of code beside them. */
 export function syncAnchoredSourceLineGutters(): void {
-  const gutters = documentContent.querySelectorAll<HTMLElement>('[data-source-line-layout]');
+  // Blocks below the first paint are not laid out yet; measuring would do so, one by one.
+  const blocks = documentContent.matches('.is-opening') ? '.source-block:nth-child(-n + 49)' : '';
+  const gutters = documentContent.querySelectorAll<HTMLElement>(
+    `${blocks} [data-source-line-layout]`,
+  );
   // All measures come before the first change, or each button would cost a layout of the page.
   const buttons = [...gutters].flatMap(anchoredButtons);
   for (const { element, top } of buttons) {

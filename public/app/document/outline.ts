@@ -85,12 +85,15 @@ export function renderDocumentOutline(): void {
 }
 
 function activeOutlineIdFromScroll(): string {
-  const contentTop = documentContent.getBoundingClientRect().top;
-  const isReached = ({ id }: OutlineItem) => {
-    const top = state.outlineHeadings.get(id)?.getBoundingClientRect().top;
-    return top !== undefined && top - contentTop <= REACHED_DISTANCE_PX;
-  };
-  return state.outlineItems.findLast(isReached)?.id ?? '';
+  const limit = documentContent.getBoundingClientRect().top + REACHED_DISTANCE_PX;
+  let reached = '';
+  for (const { id } of state.outlineItems) {
+    const top = state.outlineHeadings.get(id)?.getBoundingClientRect().top ?? limit;
+    // The headings below are further down, and perhaps not laid out yet.
+    if (top > limit) break;
+    reached = id;
+  }
+  return reached;
 }
 
 function updateActiveOutline(activeId: string, preserveViewport = false): void {

@@ -32,8 +32,8 @@ export function treeFilenameContainsHan(filename: string): boolean {
 
 /** A name in Chinese already says what the document is about. */
 export function treeFileCanShowDocumentTitle({ kind, name, path = '' }: TitledFile): boolean {
-  const filename = name || (path.split(/[\\/]/).at(-1) ?? '');
-  return kind === 'markdown' && !treeFilenameContainsHan(filename);
+  if (kind !== 'markdown') return false;
+  return !treeFilenameContainsHan(name || (path.split(/[\\/]/).at(-1) ?? ''));
 }
 
 export function displayedTreeFileTitle(

@@ -34,9 +34,18 @@ export function contentTypeOf(extension: string): string {
 /** A refusal that is answered as plain text instead of JSON. */
 export class PlainTextRefusal extends HttpStatusError {}
 
+const JSON_HEADERS = { 'Content-Type': 'application/json; charset=utf-8' };
+
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8' });
+  response.writeHead(status, JSON_HEADERS);
   response.end(JSON.stringify(body));
+}
+
+/** Answers one record with the members of two, of which the second is JSON text already. */
+export function sendJoinedJson(response: ServerResponse, first: object, second: Uint8Array): void {
+  response.writeHead(200, JSON_HEADERS);
+  response.write(JSON.stringify(first).replace(/}$/, ','));
+  response.end(second.subarray(1));
 }
 
 export function sendText(response: ServerResponse, status: number, text: string): void {

@@ -54,8 +54,15 @@ const KINDS: readonly (readonly [NamedFileKind, ReadonlySet<string>, Abilities])
   ['code', CODE_TEXT_EXTENSIONS, READ],
 ];
 
+const TYPES_BY_EXTENSION: ReadonlyMap<string, FileTypeInfo<NamedFileKind>> = new Map(
+  KINDS.flatMap(([kind, extensions, abilities]) =>
+    Array.from(extensions, (extension) => [extension, { kind, extension, ...abilities }] as const),
+  ),
+);
+
 function baseName(value: string): string {
-  return (value.split(/[/\\]/).at(-1) ?? '').toLowerCase();
+  const separator = Math.max(value.lastIndexOf('/'), value.lastIndexOf('\\'));
+  return value.slice(separator + 1).toLowerCase();
 }
 
 export function extensionForPath(value: string): string {
@@ -71,9 +78,8 @@ export function isMarkdownPath(value: string): boolean {
 /** The type that a file's name tells, or null when it tells none. */
 export function fileTypeForPath(value: string): FileTypeInfo<NamedFileKind> | null {
   const extension = extensionForPath(value);
-  for (const [kind, extensions, abilities] of KINDS) {
-    if (extensions.has(extension)) return { kind, extension, ...abilities };
-  }
+  const type = TYPES_BY_EXTENSION.get(extension);
+  if (type) return type;
   return CODE_TEXT_FILENAMES.has(baseName(value)) ? { kind: 'code', extension, ...READ } : null;
 }
 

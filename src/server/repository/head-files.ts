@@ -27,7 +27,7 @@ export async function readHeadFiles({
 }
 
 /** The folder itself, or for a linked worktree a file that names it. */
-async function worktreeGitFolder(root: string): Promise<string> {
+export async function worktreeGitFolder(root: string): Promise<string> {
   const entry = path.join(root, '.git');
   const link = await readFile(entry, 'utf8').catch(() => '');
   const folder = /^gitdir: (.+)\n$/.exec(link)?.[1];

@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type HeadState, readHeadFiles } from './head-files.js';
+import { shareRuns } from '../share-runs.js';
 import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
 
 /** Branch and commit as cheaply as can be, since every request of the page asks for them. */
@@ -22,14 +23,16 @@ async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
 /** The record with the branch, head and code-host root that its worktree has now. */
 export type RuntimeBranchReader = (repo: RepositoryInfo) => Promise<RepositoryInfo>;
 
-/** A reader for one server; requests that arrive together share one Git process. */
+/** A reader for one server; requests that arrive together share one reading. */
 export function createRuntimeBranchReader(): RuntimeBranchReader {
-  let reading: Promise<HeadState> | null = null;
+  const readHead = shareRuns(readHeadState);
   let lastBlobRoot = { key: '', value: Promise.resolve<string | null>(null) };
 
   /** The remote can only change together with the repository's configuration file. */
   async function readBlobRoot(repo: RepositoryInfo, ref: string): Promise<string | null> {
-    const config = await stat(path.join(repo.commonDir, 'config')).catch(() => null);
+    const config = repo.commonDir
+      ? await stat(path.join(repo.commonDir, 'config')).catch(() => null)
+      : null;
     const key = config ? [ref, config.mtimeMs, config.size].join('\0') : '';
     if (key === '' || key !== lastBlobRoot.key) {
       lastBlobRoot = { key, value: githubBlobRoot(repo.root, ref) };
@@ -38,10 +41,7 @@ export function createRuntimeBranchReader(): RuntimeBranchReader {
   }
 
   return async (repo) => {
-    reading ??= readHeadState(repo).finally(() => {
-      reading = null;
-    });
-    const { branch, head } = await reading;
+    const { branch, head } = await readHead(repo);
     const blobRoot = await readBlobRoot(repo, branch || head);
     const detached = branch === '';
     return { ...repo, branch, detached, head, githubBlobRoot: blobRoot ?? repo.githubBlobRoot };

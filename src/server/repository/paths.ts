@@ -31,7 +31,7 @@ export interface OpenablePath extends RepositoryPath, FileTypeInfo {
 }
 
 export function toPosixPath(value: string): string {
-  return value.split(path.sep).join('/');
+  return path.sep === '/' ? value : value.replaceAll(path.sep, '/');
 }
 
 export function isInsideFolder(root: string, candidate: string): boolean {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { FileTreeNode } from '../../types/file-tree.js';
 import { useGitFixture } from '../git/testing/use-git-fixture.js';
 import { buildFileTree, buildMarkdownTree, treeFromFiles } from './tree.js';
-import { fileRecord } from './file-listing.js';
+import { fileRecord } from './file-record.js';
 
 /** The tree as lines: folders end in "/", files carry their kind and title. */
 function outline(nodes: readonly FileTreeNode[], indent = ''): string[] {
@@ -71,6 +71,17 @@ test('a title is read again when its file changed', async () => {
   await writeFile(path.join(user.root, 'a.md'), '# Two');
   await utimes(path.join(user.root, 'a.md'), 1, 1);
   expect(outline(await buildFileTree(user.root))).toEqual(['a.md markdown "Two"']);
+});
+
+test('submodules are entries of their own; a file that a sparse checkout leaves out is none', async () => {
+  const { user } = await useGitFixture({ files: { 'a.json': '{}', 'b.json': '{}' } });
+  expect(outline(await buildFileTree(user.root))).toEqual(['a.json json', 'b.json json']);
+  const head = await user.git('rev-parse', 'HEAD');
+  await user.git('update-index', '--add', '--cacheinfo', `160000,${head},module`);
+  await mkdir(path.join(user.root, 'module'));
+  await user.git('update-index', '--skip-worktree', 'a.json');
+  await rm(path.join(user.root, 'a.json'));
+  expect(outline(await buildFileTree(user.root))).toEqual(['b.json json', 'module submodule']);
 });
 
 test('a folder without a work tree is scanned', async () => {

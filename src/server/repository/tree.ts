@@ -1,7 +1,8 @@
 import { compareTreeNodes } from '../../../public/sidebar-navigation.js';
 import type { FileTreeNode, TreeFile } from '../../types/file-tree.js';
 import { attachDocumentTitles } from './document-titles.js';
-import { listRepositoryFiles, type RepositoryFileRecord } from './file-listing.js';
+import { listRepositoryFiles } from './file-listing.js';
+import type { RepositoryFileRecord } from './file-record.js';
 import { isMarkdownPath } from './file-types.js';
 
 interface FolderBuilder {
@@ -11,16 +12,13 @@ interface FolderBuilder {
 
 const emptyFolder = (): FolderBuilder => ({ files: new Map(), folders: new Map() });
 
-function fileNode(name: string, record: RepositoryFileRecord): TreeFile {
-  const { path, kind, title, placeholder } = record;
-  return {
-    type: 'file',
-    name,
-    path,
-    kind,
-    ...(title ? { title } : {}),
-    ...(placeholder ? { placeholder } : {}),
-  };
+function fileNode(
+  name: string,
+  { path, kind, title, placeholder }: RepositoryFileRecord,
+): TreeFile {
+  const node: TreeFile = { type: 'file', name, path, kind };
+  if (placeholder) return { ...node, placeholder };
+  return title ? { ...node, title } : node;
 }
 
 function finishFolder({ files, folders }: FolderBuilder): FileTreeNode[] {
@@ -35,17 +33,22 @@ function finishFolder({ files, folders }: FolderBuilder): FileTreeNode[] {
 
 export function treeFromFiles(records: readonly RepositoryFileRecord[]): FileTreeNode[] {
   const root = emptyFolder();
-  for (const record of records) {
-    const segments = record.path.split('/').filter(Boolean);
-    const name = segments.pop();
-    if (name === undefined) continue;
-    let folder = root;
-    for (const segment of segments) {
+  const folders = new Map<string, FolderBuilder>();
+  const folderAt = (path: string): FolderBuilder => {
+    let folder = folders.get(path) ?? root;
+    if (folder !== root) return folder;
+    for (const segment of path.split('/').filter(Boolean)) {
       const next = folder.folders.get(segment) ?? emptyFolder();
       folder.folders.set(segment, next);
       folder = next;
     }
-    folder.files.set(name, fileNode(name, record));
+    folders.set(path, folder);
+    return folder;
+  };
+  for (const record of records) {
+    const nameStart = record.path.lastIndexOf('/') + 1;
+    const name = record.path.slice(nameStart);
+    folderAt(record.path.slice(0, nameStart)).files.set(name, fileNode(name, record));
   }
   return finishFolder(root);
 }

@@ -10,13 +10,15 @@ import type {
   WorktreeListPayload,
 } from '../../types/repository-payloads.js';
 import { canEditRequest } from '../http/access-checks.js';
-import { sendJson } from '../http/answers.js';
+import { sendJoinedJson, sendJson } from '../http/answers.js';
 import { frontmatterFacetsPayload } from '../repository/frontmatter-facets.js';
 import { frontmatterFilterProfile } from '../repository/frontmatter-rules.js';
 import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktrees.js';
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
-import { localRequestRepository, type RouteTable } from './route.js';
+import type { ServerContext } from '../server-context.js';
+import { shareRuns } from '../share-runs.js';
+import { localRequestRepository, type Route, type RouteTable } from './route.js';
 
 function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicRepository {
   const { id, name, defaultFile, branch, detached, worktreeId, worktreeName, githubBlobRoot } =
@@ -43,6 +45,27 @@ function statePayload(repo: RepositoryInfo, request: IncomingMessage): Repositor
   return { repo: id, branch, detached, canEdit: canEditRepository(repo, canEditRequest(request)) };
 }
 
+/**
+ * Answers what takes long to find out and is large: requests that come together share one run, and
+ * its bytes.
+ */
+function sharedAnswer<Payload extends RepositoryStatePayload>(
+  find: (repoRoot: string) => Promise<Omit<Payload, keyof RepositoryStatePayload>>,
+): Route {
+  const runs = new WeakMap<ServerContext, (repoRoot: string) => Promise<Uint8Array>>();
+  return async (exchange) => {
+    const { context, request, response } = exchange;
+    const repo = await localRequestRepository(exchange);
+    const run =
+      runs.get(context) ??
+      shareRuns(async (repoRoot: string) =>
+        new TextEncoder().encode(JSON.stringify(await find(repoRoot))),
+      );
+    runs.set(context, run);
+    sendJoinedJson(response, statePayload(repo, request), await run(repo.root));
+  };
+}
+
 /** What the page asks about the repository as a whole. */
 export const repositoryRoutes: RouteTable = {
   '/api/repos': async (exchange) => {
@@ -66,23 +89,10 @@ export const repositoryRoutes: RouteTable = {
     sendJson(exchange.response, 200, answer);
   },
 
-  '/api/tree': async (exchange) => {
-    const repo = await localRequestRepository(exchange);
-    const tree = await buildFileTree(repo.root);
-    const answer: FileTreePayload = {
-      ...statePayload(repo, exchange.request),
-      frontmatterAllowedKeys: (await frontmatterFilterProfile(repo.root)).allowedKeys,
-      tree,
-    };
-    sendJson(exchange.response, 200, answer);
-  },
+  '/api/tree': sharedAnswer<FileTreePayload>(async (repoRoot) => ({
+    frontmatterAllowedKeys: (await frontmatterFilterProfile(repoRoot)).allowedKeys,
+    tree: await buildFileTree(repoRoot),
+  })),
 
-  '/api/frontmatter-facets': async (exchange) => {
-    const repo = await localRequestRepository(exchange);
-    const answer: FrontmatterFacetsPayload = {
-      ...statePayload(repo, exchange.request),
-      ...(await frontmatterFacetsPayload(repo.root)),
-    };
-    sendJson(exchange.response, 200, answer);
-  },
+  '/api/frontmatter-facets': sharedAnswer<FrontmatterFacetsPayload>(frontmatterFacetsPayload),
 };

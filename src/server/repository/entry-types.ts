@@ -1,0 +1,43 @@
+import { lstatSync, readdirSync, type Stats } from 'node:fs';
+import path from 'node:path';
+import { isMissingEntry } from './paths.js';
+
+export type EntryType = Pick<Stats, 'isFile' | 'isSymbolicLink'>;
+
+/**
+ * An entry's own status, or null when it is gone, also because a folder on its way became a file.
+ * Thousands of these calls take milliseconds; the same calls in the background take seconds.
+ */
+export function entryStatus(absolutePath: string): Stats | null {
+  try {
+    return lstatSync(absolutePath);
+  } catch (error) {
+    if (isMissingEntry(error)) return null;
+    throw error;
+  }
+}
+
+/** What a folder holds; nothing when it cannot be listed. */
+export function folderEntries(folder: string): ReadonlyMap<string, EntryType> {
+  try {
+    return new Map(
+      readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry]),
+    );
+  } catch {
+    return new Map();
+  }
+}
+
+/** Tells what stands at a path, if anything does, by reading each folder once instead of each file. */
+export function createTypeReader(root: string): (relativePath: string) => EntryType | null {
+  const folders = new Map<string, ReadonlyMap<string, EntryType>>();
+  return (relativePath) => {
+    const folder = path.posix.dirname(relativePath);
+    const entries = folders.get(folder) ?? folderEntries(path.join(root, folder));
+    folders.set(folder, entries);
+    // Where letter case is ignored, the folder may list the file under another name than Git.
+    return (
+      entries.get(path.posix.basename(relativePath)) ?? entryStatus(path.join(root, relativePath))
+    );
+  };
+}

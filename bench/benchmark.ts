@@ -22,6 +22,14 @@ export interface TimeRatio {
   readonly text: string;
 }
 
+function timeRatio(time: number, baselineTime: number): TimeRatio {
+  const ratio = time / baselineTime;
+  return {
+    ratio,
+    text: `${ratio.toFixed(2)} times (${time.toFixed(1)} ms against ${baselineTime.toFixed(1)} ms)`,
+  };
+}
+
 const ROUNDS = 25;
 /** Enough runs in a row that each timing holds its share of garbage collection. */
 const RUNS_IN_ROUND = 8;
@@ -41,9 +49,25 @@ export function compareTimes(run: () => unknown, baseline: () => unknown): TimeR
     }
   }
   const [time = 0, baselineTime = 0] = fastest;
-  const ratio = time / baselineTime;
-  return {
-    ratio,
-    text: `${ratio.toFixed(2)} times (${time.toFixed(1)} ms against ${baselineTime.toFixed(1)} ms)`,
-  };
+  return timeRatio(time, baselineTime);
+}
+
+async function elapsed(run: () => unknown): Promise<number> {
+  const begin = performance.now();
+  await run();
+  return performance.now() - begin;
+}
+
+/** Compares runs of which each can happen only once, or that are long, with a baseline by turns. */
+export async function compareRuns(
+  runs: readonly (() => unknown)[],
+  baseline: () => unknown,
+): Promise<TimeRatio> {
+  const times: number[] = [];
+  const baselineTimes: number[] = [];
+  for (const run of runs) {
+    times.push(await elapsed(run));
+    baselineTimes.push(await elapsed(baseline));
+  }
+  return timeRatio(Math.min(...times), Math.min(...baselineTimes));
 }

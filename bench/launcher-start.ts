@@ -3,23 +3,14 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { createInterface } from 'node:readline';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { type Benchmark, medianTime } from './benchmark.js';
+import { startLauncher } from './support/launcher.js';
 
-/** Starts the built launcher and ends it as soon as it has answered the page. */
 async function showPage(folder: string): Promise<void> {
-  const launcher = path.resolve('dist/src/cli/corvane.js');
-  const server = spawn(process.execPath, [launcher, '--port', '0', '--no-open'], {
-    cwd: folder,
-    // The launcher notes its servers in the temporary folder.
-    env: { ...process.env, TMPDIR: folder },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const [line] = await once(createInterface(server.stdout), 'line');
-  const url = /http:\S+/.exec(String(line))?.[0] ?? '';
+  const { url, stop } = await startLauncher(folder);
   await (await fetch(url)).text();
-  server.kill();
+  await stop();
 }
 
 export const launcherStart: Benchmark = {

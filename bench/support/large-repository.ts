@@ -13,15 +13,22 @@ export interface ServedRepository {
   readonly address: string;
 }
 
+let repositoryRoot: Promise<string> | undefined;
 let repository: Promise<ServedRepository> | undefined;
 
-/** A served repository of 20,000 files, 5,000 of them documents; made once for all benchmarks. */
+/** A repository of 20,000 files, 5,000 of them documents; made once for all benchmarks. */
+export function largeRepositoryRoot(): Promise<string> {
+  repositoryRoot ??= makeRepository();
+  return repositoryRoot;
+}
+
+/** The same with a server in this process. */
 export function largeRepository(): Promise<ServedRepository> {
-  repository ??= makeRepository();
+  repository ??= serveRepository();
   return repository;
 }
 
-async function makeRepository(): Promise<ServedRepository> {
+async function makeRepository(): Promise<string> {
   const root = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-bench-')));
   process.on('exit', () => rmSync(root, { recursive: true, force: true }));
   for (let folder = 0; folder < 200; folder += 1) {
@@ -31,7 +38,11 @@ async function makeRepository(): Promise<ServedRepository> {
   await runGitCommand(root, ['add', '--all']);
   const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.org'];
   await runGitCommand(root, [...author, 'commit', '--quiet', '-m', 'Begin']);
+  return root;
+}
 
+async function serveRepository(): Promise<ServedRepository> {
+  const root = await largeRepositoryRoot();
   const server = createPreviewServer({
     repoRoot: root,
     repository: await createRepositoryInfo(root),

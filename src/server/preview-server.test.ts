@@ -55,6 +55,7 @@ test.each([
   [{ 'sec-fetch-site': 'Same-Site' }, 'another site'],
   [{ host: '127.0.0.1:4318', origin: 'http://127.0.0.1:4317' }, 'another origin'],
   [{ host: 'example.org:4317', origin: 'http://example.org:4317' }, 'another origin'],
+  [{ host: '127.0.0.1:99999' }, 'another origin'],
   [{ origin: 'null' }, 'Invalid request origin'],
 ])('a request with the headers %j is refused with %j', (headers, refusal) => {
   const check = () => requireLocalRequest({ headers, socket: { remoteAddress: '::1' } });

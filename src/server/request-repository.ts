@@ -3,6 +3,7 @@ import { HttpStatusError } from '../http-status-error.js';
 import { ensureWorktreeBranch } from './repository/git-worktrees.js';
 import { githubBlobRoot } from './repository/repositories.js';
 import type { ServerContext } from './server-context.js';
+import { queueWrite } from './write-queue.js';
 
 /** The branch after a write was prepared. */
 export interface BranchState {
@@ -45,7 +46,10 @@ export async function ensureRepositoryWriteBranch(
 ): Promise<BranchState> {
   if (repo.branch && !repo.detached) return { repo, created: false };
   const { gitRunner } = context;
-  const { branch, created } = await ensureWorktreeBranch(repo.root, { gitRunner });
+  // Writes that come together take turns, and the later ones find the branch of the first.
+  const { branch, created } = await queueWrite(repo.root, () =>
+    ensureWorktreeBranch(repo.root, { gitRunner }),
+  );
   if (!created) return { repo: { ...repo, branch, detached: false }, created };
   const blobRoot = (await githubBlobRoot(repo.root, branch)) ?? repo.githubBlobRoot;
   const onBranch = { ...repo, branch, detached: false, githubBlobRoot: blobRoot };

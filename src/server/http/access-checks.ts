@@ -29,15 +29,17 @@ export function requireTrustedLocalBrowserRequest({
     );
   }
   const host = headers.host ?? LOCALHOST_HOST;
+  const ownOrigin = `http://${host}`;
   const otherOrigin = () =>
     new HttpStatusError(403, 'This local session action cannot be requested from another origin.');
-  if (!/^(127\.0\.0\.1|localhost)(:\d*)?$/i.test(host)) throw otherOrigin();
+  const isLoopbackHost = /^(127\.0\.0\.1|localhost)(:\d*)?$/i.test(host);
+  if (!isLoopbackHost || !URL.canParse(ownOrigin)) throw otherOrigin();
   const { origin } = headers;
   if (!origin) return;
   if (!URL.canParse(origin)) {
     throw new HttpStatusError(403, 'Invalid request origin for this local session.');
   }
-  if (new URL(origin).origin !== new URL(`http://${host}`).origin) throw otherOrigin();
+  if (new URL(origin).origin !== new URL(ownOrigin).origin) throw otherOrigin();
 }
 
 export function requireLocalRequest(request: CheckedRequest): void {

@@ -20,7 +20,7 @@ import {
   listGitWorktrees,
   worktreeIdForPath,
 } from './git-worktrees.js';
-import type { OpenablePath } from './paths.js';
+import { isMissingEntry, type OpenablePath } from './paths.js';
 
 const DEFAULT_DOCUMENTS = ['AGENTS.md', 'README.md', 'CONTEXT.md'] as const;
 
@@ -178,7 +178,7 @@ async function isReachable(
     await candidateAccess(folder);
     return true;
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return false;
+    if (isMissingEntry(error)) return false;
     throw error;
   }
 }

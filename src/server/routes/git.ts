@@ -1,4 +1,4 @@
-import { createTranslator, type Locale, type MessageCatalog } from '../../../public/i18n.js';
+import type { Locale } from '../../../public/i18n.js';
 import type { JsonObject } from '../../content/json-value.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
@@ -29,12 +29,8 @@ import {
   previewLocaleFromRequest,
   requestRepository,
 } from '../request-repository.js';
+import { localizedServerMessage } from '../server-messages.js';
 import { type Exchange, localRequestRepository, requireMethod, type RouteTable } from './route.js';
-
-const MESSAGES: MessageCatalog = {
-  en: { 'share.failed': 'Could not create a share link.' },
-  'zh-CN': { 'share.failed': '无法生成分享链接。' },
-};
 
 /** What every Git workflow is told about its request. */
 interface WorkflowRequest {
@@ -156,9 +152,11 @@ export const gitRoutes: RouteTable = {
       const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner });
       sendJson(response, result.ok ? 200 : 409, result);
     } catch (error) {
-      const unknownFailure = createTranslator(MESSAGES, locale)('share.failed');
       sendJson(response, 409, {
-        error: error instanceof Error ? error.message : unknownFailure,
+        error:
+          error instanceof Error
+            ? error.message
+            : localizedServerMessage(locale, 'shareUnavailable'),
         code: textProperty(error, 'code') || 'share_unavailable',
       });
     }

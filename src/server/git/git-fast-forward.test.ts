@@ -1,4 +1,7 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
 import { expect, test } from 'vitest';
+import { type GitRunner, runGitCommand } from './git-command.js';
 import { fastForward, moveBranch } from './git-fast-forward.js';
 import { gitOnFullDisk } from './testing/full-disk.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
@@ -35,6 +38,29 @@ test.each([
   expect(await fastForward({ repoRoot: user.root, commit })).toMatchObject({ ok: false });
   expect(await user.read(file)).toBe('mine\n');
   expect(await user.git('rev-parse', 'HEAD')).toBe(head);
+});
+
+test('a hook that fails after the move does not undo it', async () => {
+  const { user, commit } = await behindClone({ 'a.md': 'two\n' });
+  await mkdir(path.join(user.root, '.git/hooks'));
+  const hook = path.join(user.root, '.git/hooks/post-checkout');
+  await writeFile(hook, '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  const checkout = ['checkout', '--quiet', '-B', 'main', commit];
+  expect(await moveBranch({ repoRoot: user.root, commit }, checkout)).toEqual({ ok: true });
+});
+
+test('a file that Git could not remove does not come back as a new one', async () => {
+  const { user, colleague } = await useGitFixture({ files: { 'old.md': 'old\n' } });
+  await colleague.git('rm', '--quiet', 'old.md');
+  const commit = await colleague.publish();
+  await user.git('fetch', '--quiet');
+  const gitRunner: GitRunner = async (cwd, args) => {
+    const result = await runGitCommand(cwd, args);
+    if (args[0] === 'merge') await user.write('old.md', 'old\n');
+    return result;
+  };
+  expect(await fastForward({ repoRoot: user.root, commit, gitRunner })).toEqual({ ok: true });
+  expect(await user.git('status', '--porcelain')).toBe('');
 });
 
 test('a disk that is full, or a branch that is locked, leaves everything as before', async () => {

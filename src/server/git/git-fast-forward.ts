@@ -1,9 +1,10 @@
 import { externalCommandOutput, isExternalCommandExit } from '../external-command.js';
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
+import { readDifference } from './git-difference.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
 import { isIndexOfCommit, keepFilesHidden } from './git-index.js';
-import { settleInterruptedWrite } from './git-interrupted-write.js';
+import { leftoverFiles, settleInterruptedWrite } from './git-interrupted-write.js';
 
 export type BranchMove =
   | { readonly ok: true }
@@ -43,21 +44,30 @@ function isRefused(error: unknown): boolean {
   return /would (?:be overwritten|be removed|lose untracked)/.test(externalCommandOutput(error));
 }
 
-/** "checkout" reports success even when the disk was too full for some of the files. */
-async function completeMove(
-  { repoRoot, commit, gitRunner = runGitCommand, commandRunner }: MoveOptions,
+/** Git reports success even when a full disk or a locked folder kept it from changing some files. */
+async function isComplete(
+  { repoRoot, commit, gitRunner = runGitCommand }: MoveOptions,
   before: string,
-): Promise<void> {
+): Promise<boolean> {
+  const difference = await readDifference(repoRoot, before, commit, gitRunner);
+  if ((await leftoverFiles(repoRoot, difference)).size > 0) return false;
   try {
-    await gitRunner(repoRoot, ['diff-files', '--quiet']);
+    await gitRunner(repoRoot, ['diff-files', '--quiet', '--ignore-submodules']);
+    return true;
   } catch (error) {
-    if (!isExternalCommandExit(error, 1)) throw error;
-    try {
-      await settleInterruptedWrite({ repoRoot, wanted: commit, other: before, commandRunner });
-    } catch (failure) {
-      await gitRunner(repoRoot, ['update-ref', 'HEAD', before, commit]);
-      throw failure;
-    }
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
+  }
+}
+
+async function completeMove(options: MoveOptions, before: string): Promise<void> {
+  if (await isComplete(options, before)) return;
+  const { repoRoot, commit, gitRunner = runGitCommand, commandRunner } = options;
+  try {
+    await settleInterruptedWrite({ repoRoot, wanted: commit, other: before, commandRunner });
+  } catch (failure) {
+    await gitRunner(repoRoot, ['update-ref', 'HEAD', before, commit]);
+    throw failure;
   }
 }
 
@@ -66,11 +76,15 @@ export async function moveBranch(
   options: MoveOptions,
   command: readonly string[],
 ): Promise<BranchMove> {
-  const { repoRoot, gitRunner = runGitCommand } = options;
-  const before = await readCurrentHead({ root: repoRoot }, gitRunner);
+  const { repoRoot, commit, gitRunner = runGitCommand } = options;
+  const head = () => readCurrentHead({ root: repoRoot }, gitRunner);
+  const before = await head();
   return keepFilesHidden(repoRoot, gitRunner, async () => {
     try {
-      await gitRunner(repoRoot, command);
+      await gitRunner(repoRoot, command).catch(async (error: unknown) => {
+        // A hook that fails afterwards looks like a failure of Git.
+        if ((await head()) !== commit) throw error;
+      });
       await completeMove(options, before);
       return { ok: true };
     } catch (error) {
@@ -80,7 +94,8 @@ export async function moveBranch(
 }
 
 export function fastForward(options: MoveOptions): Promise<BranchMove> {
-  // Git would replace ignored files, and write conflict marks when it brings back a stash.
-  const protection = ['--no-overwrite-ignore', '--no-autostash'];
+  // Git would replace ignored files and write conflict marks when it brings back a stash, and a
+  // branch can have settings of its own for merges.
+  const protection = ['--no-overwrite-ignore', '--no-autostash', '--no-squash'];
   return moveBranch(options, ['merge', '--ff-only', ...protection, options.commit]);
 }

@@ -1,7 +1,7 @@
-import { rm } from 'node:fs/promises';
+import { link, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { settleInterruptedWrite } from './git-interrupted-write.js';
+import { isWritten, settleInterruptedWrite } from './git-interrupted-write.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 const text = 'one\ntwo\nthree\n';
@@ -45,4 +45,16 @@ test('what somebody saved meanwhile stays, and is told', async () => {
   expect(await settleInterruptedWrite(write)).toEqual(['cut.md', 'deleted.md']);
   expect(await user.git('status', '--porcelain')).toBe('M cut.md\n M deleted.md');
   expect(await user.read('cut.md')).toBe('saved by somebody\n');
+});
+
+test('a file whose name only changed its letter case is not removed', async () => {
+  const { user } = await useGitFixture({ files: { 'PLAN.md': text } });
+  const other = await user.git('rev-parse', 'HEAD');
+  await user.git('mv', 'PLAN.md', 'plan.md');
+  const wanted = await user.commit();
+  // Where letter case does not count, both names find the same file.
+  await link(path.join(user.root, 'plan.md'), path.join(user.root, 'PLAN.md')).catch(() => {});
+  expect(await isWritten({ repoRoot: user.root, wanted, other })).toBe(true);
+  await settleInterruptedWrite({ repoRoot: user.root, wanted, other });
+  expect(await user.read('PLAN.md')).toBe(text);
 });

@@ -1,5 +1,7 @@
 import { isExternalCommandExit } from '../external-command.js';
-import { runGitCommand } from './git-command.js';
+import { type GitRunner, runGitCommand } from './git-command.js';
+import { filesTakenOut, takeOutOfIndex } from './git-index.js';
+import { innerRepositories } from './git-inner-repositories.js';
 
 /** Runs Git with variables of its own for one command, as `runGitCommand` does. */
 export type SnapshotCommandRunner = typeof runGitCommand;
@@ -54,13 +56,14 @@ export async function createImmutableGitTree({
   indexPath,
   commandRunner = runGitCommand,
 }: TreeOptions): Promise<string> {
-  const run = (...args: string[]) =>
-    commandRunner(repoRoot, args, { environment: { GIT_INDEX_FILE: indexPath } });
+  const inPrivate: GitRunner = (cwd, args) =>
+    commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } });
+  const run = (...args: string[]) => inPrivate(repoRoot, args);
   await run('read-tree', 'HEAD');
-  // Other repositories inside this one have a life of their own, and an empty one cannot be added.
-  const untracked = await run('ls-files', '--others', '--exclude-standard', '-z');
-  const nestedRepositories = untracked.stdout.split('\0').filter((path) => path.endsWith('/'));
-  const exclusions = nestedRepositories.map((path) => `:(exclude,literal)${path}`);
+  await takeOutOfIndex(repoRoot, await filesTakenOut(repoRoot, 'HEAD', commandRunner), inPrivate);
+  // Repositories inside this one have a life of their own, and an empty one cannot be added.
+  const repositories = await innerRepositories(repoRoot, inPrivate);
+  const exclusions = repositories.map((folder) => `:(exclude,literal)${folder}`);
   await run('add', '-A', '--', '.', ...exclusions);
   return parseGitOid((await run('write-tree')).stdout, 'snapshot tree');
 }

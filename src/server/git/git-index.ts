@@ -1,5 +1,15 @@
+import { lstat } from 'node:fs/promises';
+import path from 'node:path';
 import { isExternalCommandExit } from '../external-command.js';
-import type { GitRunner } from './git-command.js';
+import { type GitRunner, literalPath } from './git-command.js';
+import { pathsFromFile, withTextFile } from './git-text-file.js';
+
+async function isFile(file: string): Promise<boolean> {
+  return lstat(file).then(
+    (status) => !status.isDirectory(),
+    () => false,
+  );
+}
 
 export async function isIndexOfCommit(
   repoRoot: string,
@@ -44,13 +54,52 @@ export async function keepFilesHidden<Result>(
   return result;
 }
 
-/** Makes a commit's tree the index and leaves the files alone. */
-export async function resetIndex(
+/**
+ * The files that a commit has and that the user took out of the index but kept, such as one with a
+ * password.
+ */
+export async function filesTakenOut(
   repoRoot: string,
   commit: string,
   gitRunner: GitRunner,
+): Promise<string[]> {
+  const options = ['--cached', '--name-only', '--no-renames', '--diff-filter=D', '-z'];
+  const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, commit]);
+  const removed = stdout.split('\0').filter(Boolean);
+  const isKept = await Promise.all(removed.map((file) => isFile(path.join(repoRoot, file))));
+  return removed.filter((_file, index) => isKept[index]);
+}
+
+export async function takeOutOfIndex(
+  repoRoot: string,
+  files: readonly string[],
+  gitRunner: GitRunner,
 ): Promise<void> {
-  await keepFilesHidden(repoRoot, gitRunner, () =>
-    gitRunner(repoRoot, ['read-tree', '--reset', '-i', commit]),
+  if (files.length === 0) return;
+  await withTextFile(files.map(literalPath).join('\0'), (list) =>
+    gitRunner(repoRoot, [
+      'rm',
+      '--cached',
+      '--force',
+      '--quiet',
+      '--ignore-unmatch',
+      ...pathsFromFile(list),
+    ]),
   );
+}
+
+/**
+ * Makes another commit's tree the index and leaves the files alone. What the user took out of the
+ * index stays out: tracked again, the next sync would publish it.
+ */
+export async function moveIndex(
+  repoRoot: string,
+  { from, to }: { readonly from: string; readonly to: string },
+  gitRunner: GitRunner,
+): Promise<void> {
+  const takenOut = await filesTakenOut(repoRoot, from, gitRunner);
+  await keepFilesHidden(repoRoot, gitRunner, () =>
+    gitRunner(repoRoot, ['read-tree', '--reset', '-i', to]),
+  );
+  await takeOutOfIndex(repoRoot, takenOut, gitRunner);
 }

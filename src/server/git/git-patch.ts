@@ -17,11 +17,25 @@ export async function writePatch(
   await commandRunner(repoRoot, ['diff-tree', ...options, `--output=${patchPath}`, from, to, '--']);
 }
 
-/** Applies a patch to the worktree's files alone; "--check" only tries, "--reverse" takes it back. */
-export async function applyPatch(
+async function apply(
   { repoRoot, patchPath, commandRunner }: PatchContext,
-  ...mode: readonly ('--check' | '--reverse')[]
+  ...options: readonly string[]
 ): Promise<void> {
-  const args = ['apply', ...mode, '--binary', '--whitespace=nowarn', patchPath];
+  const args = ['apply', '--binary', '--whitespace=nowarn', ...options, patchPath];
   await commandRunner(repoRoot, args);
+}
+
+/** Rejects when the patch does not fit the worktree's files. */
+export async function checkPatch(patch: PatchContext): Promise<void> {
+  await apply(patch, '--check');
+}
+
+/** Applies a patch to the worktree's files alone; "--reverse" takes it back. */
+export async function applyPatch(
+  patch: PatchContext,
+  ...mode: readonly '--reverse'[]
+): Promise<void> {
+  // Git reads the attributes, which may ask for a filter, only once: their own files come first.
+  await apply(patch, ...mode, '--include=*.gitattributes');
+  await apply(patch, ...mode, '--exclude=*.gitattributes');
 }

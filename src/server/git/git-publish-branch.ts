@@ -11,8 +11,8 @@ import {
   verifyRemotePublication,
 } from './git-publication.js';
 import { normalizeSelectedFiles } from './git-selection.js';
-import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
-import { refusal, runStep, stepOf } from './git-step.js';
+import { readRepositoryChanges } from './git-status.js';
+import { refusal, runnerAt, stepOf } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
@@ -37,8 +37,8 @@ export async function publishCurrentBranch({
   const selection = normalizeSelectedFiles(files);
   try {
     await preflightGitSync(context, gitRunner, operationPathExists);
-    const status = await runStep(context, 'status', gitRunner, GIT_STATUS_ARGUMENTS);
-    if (repositoryChangesFromPorcelain(status.stdout).length > 0) {
+    const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
+    if (changes.length > 0) {
       throw refusal('validate', translate('error.uncommittedBeforePublish'));
     }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);

@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../types/git.js';
 import { readCurrentHead } from './git-branch.js';
-import type { GitRunner } from './git-command.js';
-import { createImmutableGitTree } from './git-immutable-snapshot.js';
-import { resetIndex } from './git-index.js';
-import { applyPatch } from './git-patch.js';
+import { moveIndex } from './git-index.js';
+import { isWritten } from './git-interrupted-write.js';
+import { applyPatch, checkPatch } from './git-patch.js';
 import {
   allMergedPaths,
   interruptedRemoteMerge,
@@ -18,8 +17,8 @@ import {
   type RemoteMergeProgress,
   rollbackInterruptedMerge,
 } from './git-remote-rollback.js';
-import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
-import { failedAt, type GitStep, runStep } from './git-step.js';
+import { readRepositoryChanges } from './git-status.js';
+import { failedAt, type GitStep, runnerAt } from './git-step.js';
 
 function recoveryReference(now: Date): string {
   return `refs/corvane/recovery/remote-merge-${now.getTime()}-${randomBytes(4).toString('hex')}`;
@@ -40,16 +39,18 @@ export async function applyPreparedDirtyRemoteMerge(
   const { remote, preparation, commandRunner } = merge;
   const { repoRoot, branch, snapshot, rebased, changedFiles, patchPath } = preparation;
   const { remoteCommit } = remote;
-  const at =
-    (step: GitStep): GitRunner =>
-    (_cwd, args) =>
-      runStep(merge, step, merge.gitRunner, args);
+  const at = (step: GitStep) => runnerAt(step, merge.gitRunner);
   const run = async (step: GitStep, ...args: string[]) => (await at(step)(repoRoot, args)).stdout;
   const patch = { repoRoot, patchPath, commandRunner };
 
-  const progress: RemoteMergeProgress = { recoveryRef: '', patch: 'none', branch: 'none' };
+  const progress: RemoteMergeProgress = {
+    recoveryRef: '',
+    patch: 'none',
+    branch: 'none',
+    index: 'none',
+  };
   try {
-    if (preparation.hasPatch) await applyPatch(patch, '--check');
+    if (preparation.hasPatch) await checkPatch(patch);
     if (await merge.hasMoved()) {
       return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
     }
@@ -69,20 +70,20 @@ export async function applyPreparedDirtyRemoteMerge(
     const move = [`refs/heads/${branch}`, remoteCommit, snapshot.baseCommit];
     await run('advance branch', 'update-ref', '-m', 'Corvane merged remote changes', ...move);
     progress.branch = 'done';
-    await resetIndex(repoRoot, remoteCommit, at('reset index'));
+    progress.index = 'begun';
+    const indexMove = { from: snapshot.baseCommit, to: remoteCommit };
+    await moveIndex(repoRoot, indexMove, at('reset index'));
 
     const head = await readCurrentHead(merge.repo, merge.gitRunner);
-    const indexPath = preparation.verificationIndexPath;
-    const tree = await createImmutableGitTree({ repoRoot, indexPath, commandRunner });
-    if (head !== remoteCommit || tree !== rebased.tree) {
+    const write = { wanted: rebased.rebasedCommit, other: snapshot.snapshotCommit };
+    if (head !== remoteCommit || !(await isWritten({ repoRoot, ...write, commandRunner }))) {
       const mismatch = 'The merged workspace did not match the verified snapshot.';
       throw failedAt('verify merged workspace', new Error(mismatch));
     }
 
     // The ref goes last: a failure up to here still needs it for the way back.
-    const status = await run('status', ...GIT_STATUS_ARGUMENTS);
+    const changes = await readRepositoryChanges(repoRoot, at('status'));
     await run('merge remote', 'update-ref', '-d', ...recovery);
-    const changes = repositoryChangesFromPorcelain(status);
     return successfulRemoteMerge(remote, 'preserve_local_changes', changes);
   } catch (error) {
     return interruptedRemoteMerge(merge, error, {

@@ -119,6 +119,43 @@ test('files that the user hid from Git stay hidden', async () => {
   expect(await user.git('status', '--porcelain')).toBe('?? draft.md');
 });
 
+test('a password that the user no longer tracks is not tracked again', async () => {
+  const { user, colleague, repo } = await behindClone({ 'secret.env': 'old', 'local.env': 'old' });
+  await user.git('pull', '--quiet');
+  await user.git('rm', '--quiet', '--cached', 'secret.env', 'local.env');
+  await user.write('.gitignore', '*.env\n');
+  await user.write('secret.env', 'new password');
+  // The colleague has the same idea.
+  await colleague.git('rm', '--quiet', 'local.env');
+  await colleague.publish(theirs);
+
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
+  expect(await user.git('status', '--porcelain')).toBe('M .gitignore\nD  secret.env');
+  expect(await user.read('secret.env')).toBe('new password');
+  expect(await user.read('local.env')).toBe('old');
+});
+
+test('other rules for ignored files are no obstacle', async () => {
+  const { user, repo } = await behindClone({ '.gitignore': '.DS_Store\n' });
+  await user.write('.DS_Store', 'ignored from now on');
+  await user.write('old.log', 'ignored until now');
+  await user.write('plan.md', mine);
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
+  expect(await user.git('status', '--porcelain')).toBe('M plan.md\n?? old.log');
+});
+
+test('a filter holds for the files that come along with it', async () => {
+  const { user, repo } = await behindClone({
+    '.gitattributes': '*.bin filter=upper\n',
+    'a.bin': 'abc',
+  });
+  await user.git('config', 'filter.upper.smudge', 'tr a-z A-Z');
+  await user.git('config', 'filter.upper.clean', 'tr A-Z a-z');
+  await user.write('plan.md', mine);
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
+  expect(await user.read('a.bin')).toBe('ABC');
+});
+
 test('a merge that cannot be safe is refused, and nothing changes', async () => {
   const { user, repo, head } = await behindClone(theirs);
   let temporaryIndex = '';
@@ -214,8 +251,8 @@ test(
     await user.write('plan.md', mine);
     const steps = [
       ['Corvane remote merge recovery', 'after', 'create recovery ref'],
-      ['apply --binary', 'before', 'merge remote'],
-      ['apply --binary', 'after', 'merge remote'],
+      ['--include=*.gitattributes', 'before', 'merge remote'],
+      ['--exclude=*.gitattributes', 'after', 'merge remote'],
       ['Corvane merged remote changes', 'before', 'advance branch'],
       ['Corvane merged remote changes', 'after', 'advance branch'],
       ['read-tree --reset', 'after', 'reset index'],
@@ -253,20 +290,21 @@ test('a patch that Git cannot write whole is taken back', async () => {
 });
 
 test('what is saved during the merge survives it', async () => {
-  const { user, repo, head } = await behindClone(theirs);
+  const { user, colleague, repo } = await behindClone({ 'new.md': 'new\n' });
   await user.write('plan.md', mine);
   const mergeDuring = (file: string, saved: string) => {
     const save = intervening('read-tree --reset', 'before', () => user.write(file, saved));
     return mergeRemoteChanges({ repo, allowLocalChanges: true, ...save });
   };
   expect(await mergeDuring('draft.md', 'saved\n')).toMatchObject({
-    code: 'merge_failed',
-    step: 'verify merged workspace',
+    ok: true,
+    changes: [{ path: 'plan.md' }, { path: 'draft.md' }],
   });
   expect(await user.read('draft.md')).toBe('saved\n');
-  expect(await user.read('plan.md')).toBe(mine);
   await expectNothingLeft(user);
 
+  const head = await user.git('rev-parse', 'HEAD');
+  await colleague.publish(theirs);
   // An edit of the very line that came from the remote cannot be told apart from it.
   const edited = both.replace('FIVE, theirs', 'FIVE, edited');
   const result = await mergeDuring('plan.md', edited);
@@ -283,7 +321,7 @@ test('a sync that runs beside a merge waits for it', async () => {
   const { user, repo } = await behindClone(theirs);
   await user.write('plan.md', mine);
   let sync: ReturnType<typeof syncSelectedFiles> | undefined;
-  const slow = intervening('apply --binary', 'after', async () => {
+  const slow = intervening('--exclude=*.gitattributes', 'after', async () => {
     sync = syncSelectedFiles({ repo, allChanges: true });
     // Long enough to commit the worktree as it stands.
     await setTimeout(1000);

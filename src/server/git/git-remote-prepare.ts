@@ -13,7 +13,7 @@ import {
   rebaseImmutableGitSnapshot,
   type SnapshotCommandRunner,
 } from './git-immutable-snapshot.js';
-import { applyPatch, writePatch } from './git-patch.js';
+import { checkPatch, writePatch } from './git-patch.js';
 import { assertNoGitOperationInProgress, type PathTest } from './git-preflight.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 import type {
@@ -30,8 +30,8 @@ import {
   remoteMergeFailure,
 } from './git-remote-results.js';
 import { inspectRemoteSync, type RemoteSyncOptions } from './git-remote-sync.js';
-import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
-import { runStep } from './git-step.js';
+import { readRepositoryChanges } from './git-status.js';
+import { runnerAt } from './git-step.js';
 import { createGitSyncGuard, hasDrifted } from './git-sync-guard.js';
 
 export interface RemoteMergeOptions extends RemoteSyncOptions {
@@ -139,7 +139,7 @@ async function prepareDirtyRemoteMerge(
   await writePatch(patch, snapshotCommit, rebased.rebasedCommit);
   if (await hasDrifted(guard, baseline)) return drifted();
   const hasPatch = (await stat(patchPath)).size > 0;
-  if (hasPatch) await applyPatch(patch, '--check');
+  if (hasPatch) await checkPatch(patch);
   if (await hasDrifted(guard, baseline)) return drifted();
   return {
     kind: 'dirty',
@@ -208,8 +208,7 @@ export async function prepareRemoteChanges({
 
   try {
     await assertNoGitOperationInProgress({ repo, locale }, gitRunner, operationPathExists);
-    const status = await runStep({ repo }, 'status', gitRunner, GIT_STATUS_ARGUMENTS);
-    const changes = repositoryChangesFromPorcelain(status.stdout);
+    const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     if (changes.length === 0) {
       const prepared = await prepareCleanRemoteMerge(context);
       if (!('kind' in prepared)) return prepared;

@@ -4,7 +4,7 @@ import {
   createImmutableGitTree,
   type SnapshotCommandRunner,
 } from './git-immutable-snapshot.js';
-import { isIndexOfCommit, resetIndex } from './git-index.js';
+import { moveIndex } from './git-index.js';
 import { settleInterruptedWrite } from './git-interrupted-write.js';
 import { applyPatch } from './git-patch.js';
 import type { DirtyRemoteMergePreparation } from './git-remote-preparations.js';
@@ -17,6 +17,7 @@ export interface RemoteMergeProgress {
   recoveryRef: string;
   patch: StepProgress;
   branch: StepProgress;
+  index: StepProgress;
 }
 
 export interface DirtyRemoteMerge {
@@ -39,8 +40,8 @@ async function restoreBranchAndIndex(
     const move = [branchRef, baseline.head, remote.remoteCommit];
     await gitRunner(repoRoot, ['update-ref', '-m', message, ...move]);
   }
-  if (await isIndexOfCommit(repoRoot, remote.remoteCommit, gitRunner)) {
-    await resetIndex(repoRoot, 'HEAD', gitRunner);
+  if (progress.index !== 'none') {
+    await moveIndex(repoRoot, { from: remote.remoteCommit, to: 'HEAD' }, gitRunner);
   }
 }
 

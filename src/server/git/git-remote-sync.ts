@@ -13,7 +13,7 @@ import { type GitRunner, runGitCommand } from './git-command.js';
 import { commandErrorText } from './git-error-text.js';
 import { parseGitOid } from './git-immutable-snapshot.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
-import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from './git-status.js';
+import { readRepositoryChanges } from './git-status.js';
 import { failedAt, type GitStep, runnerAt, runStep, stepOf } from './git-step.js';
 import type { MessageLanguage } from './git-sync-messages.js';
 
@@ -95,7 +95,7 @@ export async function inspectRemoteSync({
     const remote = await run('read remote', ['rev-parse', '--verify', remoteRef]);
     const remoteCommit = parseGitOid(remote, 'remote commit');
     const counts = await compareWithRemote({ repo }, gitRunner);
-    const changes = repositoryChangesFromPorcelain(await run('status', GIT_STATUS_ARGUMENTS));
+    const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     // Both names of a renamed file: the one that disappears may be open.
     const difference = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', remoteRef, '--'];
     const incoming = counts.behind > 0 ? await run('list remote changes', difference) : '';

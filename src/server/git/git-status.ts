@@ -5,6 +5,7 @@ import type {
 } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
+import { withoutOutdatedSubmodules } from './git-inner-repositories.js';
 
 /** Every change of the worktree, untracked files one by one. */
 export const GIT_STATUS_ARGUMENTS: readonly string[] = [
@@ -27,42 +28,28 @@ function statusLabel(rawStatus: string): RepositoryChangeStatus {
   return 'modified';
 }
 
-interface StatusRecord {
-  readonly rawStatus: string;
-  readonly path: string;
-  readonly oldPath: string;
-}
-
-function* statusRecords(output: string): Generator<StatusRecord> {
+/** The changes that Git's status lists. */
+export function repositoryChangesFromPorcelain(output = ''): RepositoryChange[] {
+  const changes: RepositoryChange[] = [];
   const records = output.split('\0').values();
   for (const record of records) {
     const rawStatus = record.slice(0, 2);
     const path = normalizeGitPath(record.slice(3));
     const oldPath = /[RC]/.test(rawStatus) ? normalizeGitPath(records.next().value ?? '') : '';
-    if (path !== '') yield { rawStatus, path, oldPath };
+    // An untracked folder is a repository or linked worktree: no change of this one.
+    if (path === '' || path.endsWith('/')) continue;
+    changes.push({ path, ...(oldPath && { oldPath }), status: statusLabel(rawStatus), rawStatus });
   }
+  return changes;
 }
 
-/** Git lists a repository or linked worktree inside the worktree as an untracked folder. */
-const isRepository = ({ path }: StatusRecord) => path.endsWith('/');
-
-/** The changes that Git's status lists; a repository inside the worktree is no change of it. */
-export function repositoryChangesFromPorcelain(output = ''): RepositoryChange[] {
-  return Array.from(statusRecords(output))
-    .filter((record) => !isRepository(record))
-    .map(({ rawStatus, path, oldPath }) => ({
-      path,
-      ...(oldPath && { oldPath }),
-      status: statusLabel(rawStatus),
-      rawStatus,
-    }));
-}
-
-/** The folders inside the worktree that are repositories of their own. */
-export function innerRepositoriesFromPorcelain(output: string): string[] {
-  return Array.from(statusRecords(output))
-    .filter(isRepository)
-    .map(({ path }) => path);
+/** What the user changed and could publish. */
+export async function readRepositoryChanges(
+  root: string,
+  gitRunner: GitRunner,
+): Promise<RepositoryChange[]> {
+  const { stdout } = await gitRunner(root, GIT_STATUS_ARGUMENTS);
+  return withoutOutdatedSubmodules(root, repositoryChangesFromPorcelain(stdout), gitRunner);
 }
 
 export async function gitStatusPayload({
@@ -72,6 +59,6 @@ export async function gitStatusPayload({
   readonly repo: Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
   readonly gitRunner?: GitRunner | undefined;
 }): Promise<GitStatusPayload> {
-  const { stdout } = await gitRunner(repo.root, GIT_STATUS_ARGUMENTS);
-  return { repo: repo.id, branch: repo.branch, changes: repositoryChangesFromPorcelain(stdout) };
+  const changes = await readRepositoryChanges(repo.root, gitRunner);
+  return { repo: repo.id, branch: repo.branch, changes };
 }

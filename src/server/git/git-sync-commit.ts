@@ -2,18 +2,25 @@ import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { literalPath } from './git-command.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
+import { type ChangedFile, changedFiles } from './git-difference.js';
+import { innerRepositories } from './git-inner-repositories.js';
 import { pathsWithOrigins } from './git-selection.js';
 import { normalizeGitPath } from './git-status.js';
-import { refusal, runStep } from './git-step.js';
+import { refusal, runnerAt, runStep } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { WorktreeCapture } from './git-sync-guard.js';
 import { unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
 import { pathsFromFile, withTextFile } from './git-text-file.js';
 
-async function stageEverything(run: SyncRun, { innerRepositories }: WorktreeCapture) {
-  const exclusions = innerRepositories.map((folder) => `:(exclude,literal)${folder}`);
-  await runStep(run, 'add', run.gitRunner, ['add', '-A', '--', ...exclusions]);
+async function stageEverything({ repo, files, gitRunner }: SyncRun) {
+  const git = runnerAt('add', gitRunner);
+  const selected = new Set(files);
+  // A submodule that is no change of the user is not to be published all the same.
+  const exclusions = (await innerRepositories(repo.root, git))
+    .filter((folder) => !selected.has(folder))
+    .map((folder) => `:(exclude,literal)${folder}`);
+  await git(repo.root, ['add', '-A', '--', ...exclusions]);
 }
 
 /** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */
@@ -30,19 +37,16 @@ async function stageSelected(run: SyncRun, { changes }: WorktreeCapture) {
   );
 }
 
-interface StagedFile {
-  readonly path: string;
-  readonly deleted: boolean;
-}
-
-async function stagedFiles(run: SyncRun): Promise<StagedFile[]> {
-  const args = ['diff', '--cached', '--name-status', '--no-renames', '-z'];
-  const fields = (await runStep(run, 'diff staged', run.gitRunner, args)).stdout.split('\0');
-  const files: StagedFile[] = [];
-  for (let index = 0; index + 1 < fields.length; index += 2) {
-    files.push({ deleted: fields[index] === 'D', path: fields[index + 1] ?? '' });
-  }
-  return files;
+async function stagedFiles(run: SyncRun): Promise<ChangedFile[]> {
+  const args = [
+    'diff',
+    '--cached',
+    '--name-status',
+    '--no-renames',
+    '--ignore-submodules=none',
+    '-z',
+  ];
+  return changedFiles((await runStep(run, 'diff staged', run.gitRunner, args)).stdout);
 }
 
 async function isOnDisk(run: SyncRun, file: string): Promise<boolean> {
@@ -56,10 +60,10 @@ async function isOnDisk(run: SyncRun, file: string): Promise<boolean> {
  * Git takes the files named to a commit from the disk, not from the index. A file that was only
  * taken out of the index would be committed again, with what may never be published.
  */
-async function committablePaths(run: SyncRun, files: readonly StagedFile[]): Promise<string[]> {
+async function committablePaths(run: SyncRun, files: readonly ChangedFile[]): Promise<string[]> {
   const paths: string[] = [];
   for (const file of files) {
-    if (!file.deleted || !(await isOnDisk(run, file.path))) paths.push(file.path);
+    if (file.change !== 'removed' || !(await isOnDisk(run, file.path))) paths.push(file.path);
   }
   return paths;
 }

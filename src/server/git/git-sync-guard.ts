@@ -7,11 +7,7 @@ import { isMissingEntry } from '../repository/paths.js';
 import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { normalizeSelectedFiles, pathsWithOrigins } from './git-selection.js';
-import {
-  GIT_STATUS_ARGUMENTS,
-  innerRepositoriesFromPorcelain,
-  repositoryChangesFromPorcelain,
-} from './git-status.js';
+import { readRepositoryChanges } from './git-status.js';
 
 /** What a worktree held at one moment; two of them tell whether it moved in between. */
 export interface SyncGuardSnapshot {
@@ -23,7 +19,6 @@ export interface SyncGuardSnapshot {
 export interface WorktreeCapture extends SyncGuardSnapshot {
   /** Every change, also those that were not watched. */
   readonly changes: readonly RepositoryChange[];
-  readonly innerRepositories: readonly string[];
 }
 
 type WorktreeDrift = 'none' | 'head_changed' | 'content_changed';
@@ -86,15 +81,14 @@ export function createGitSyncGuard({
   readonly repo: Pick<RepositoryInfo, 'root'>;
   readonly gitRunner?: GitRunner | undefined;
 }): GitSyncGuard {
-  const readStatus = async () => (await gitRunner(repo.root, GIT_STATUS_ARGUMENTS)).stdout;
+  const readChanges = () => readRepositoryChanges(repo.root, gitRunner);
   const currentHead = () => readCurrentHead(repo, gitRunner);
 
   return {
     currentHead,
 
     async capture({ files = [] } = {}) {
-      const [head, status] = await Promise.all([currentHead(), readStatus()]);
-      const changes = repositoryChangesFromPorcelain(status);
+      const [head, changes] = await Promise.all([currentHead(), readChanges()]);
       const paths = new Set(pathsWithOrigins(normalizeSelectedFiles(files), changes));
       const watched =
         paths.size === 0 ? changes : changes.filter(({ path: file }) => paths.has(file));
@@ -102,12 +96,11 @@ export function createGitSyncGuard({
         head,
         fingerprint: await fingerprintOf(repo.root, watched),
         changes,
-        innerRepositories: innerRepositoriesFromPorcelain(status),
       };
     },
 
     async isWorktreeClean() {
-      return repositoryChangesFromPorcelain(await readStatus()).length === 0;
+      return (await readChanges()).length === 0;
     },
   };
 }

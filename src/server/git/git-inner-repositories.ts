@@ -1,0 +1,50 @@
+import { lstat } from 'node:fs/promises';
+import path from 'node:path';
+import type { RepositoryChange } from '../../types/git.js';
+import { isMissingEntry } from '../repository/paths.js';
+import { type GitRunner, literalPath } from './git-command.js';
+
+/**
+ * The folders of a worktree that are repositories of their own: submodules, which Git lists with a
+ * mode of theirs, and clones and linked worktrees, which it lists as untracked folders.
+ */
+export async function innerRepositories(
+  root: string,
+  gitRunner: GitRunner,
+): Promise<readonly string[]> {
+  const args = ['ls-files', '--stage', '--others', '--exclude-standard', '-z'];
+  return (await gitRunner(root, args)).stdout.split('\0').flatMap((entry) => {
+    const [, submodule] = /^160000 \S+ \d\t(.+)$/s.exec(entry) ?? [];
+    return submodule ?? (entry.endsWith('/') ? entry : []);
+  });
+}
+
+async function isFolder(file: string): Promise<boolean> {
+  try {
+    return (await lstat(file)).isDirectory();
+  } catch (error) {
+    if (isMissingEntry(error)) return false;
+    throw error;
+  }
+}
+
+/**
+ * When a branch moves on, Git leaves the submodules at their old commits and then lists them as
+ * changed. To publish such a one would take back what a colleague did, so only a commit that the
+ * branch never had counts as a change of the user.
+ */
+export async function withoutOutdatedSubmodules(
+  root: string,
+  changes: readonly RepositoryChange[],
+  gitRunner: GitRunner,
+): Promise<RepositoryChange[]> {
+  const isOutdated = async ({ path: file, status }: RepositoryChange) => {
+    const folder = path.join(root, file);
+    if (status !== 'modified' || !(await isFolder(folder))) return false;
+    const commit = (await gitRunner(folder, ['rev-parse', 'HEAD'])).stdout.trim();
+    const search = ['log', '-1', '--format=%H', `--find-object=${commit}`, '--', literalPath(file)];
+    return (await gitRunner(root, search)).stdout !== '';
+  };
+  const outdated = await Promise.all(changes.map(isOutdated));
+  return changes.filter((_change, index) => !outdated[index]);
+}

@@ -16,9 +16,10 @@ export async function medianTime(run: () => unknown, times = 15): Promise<number
   return timings.toSorted((one, other) => one - other)[Math.floor(times / 2)] ?? 0;
 }
 
-/** How many times as long one run takes as another. */
+/** How many times as long one run takes as another, and how many milliseconds longer. */
 export interface TimeRatio {
   readonly ratio: number;
+  readonly difference: number;
   readonly text: string;
 }
 
@@ -26,6 +27,7 @@ function timeRatio(time: number, baselineTime: number): TimeRatio {
   const ratio = time / baselineTime;
   return {
     ratio,
+    difference: time - baselineTime,
     text: `${ratio.toFixed(2)} times (${time.toFixed(1)} ms against ${baselineTime.toFixed(1)} ms)`,
   };
 }

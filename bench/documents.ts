@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { renderMarkdown } from '../src/content/markdown/renderer.js';
-import { type Benchmark, medianTime } from './benchmark.js';
+import { type Benchmark, compareRuns, medianTime } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';
 
 const SECTION = `## Section
@@ -43,12 +43,10 @@ export const readDocument: Benchmark = {
   goal: 'at most 15 ms more than rendering it',
   async measure() {
     const { ask } = await openDocument();
-    const rendering = await medianTime(() =>
-      renderMarkdown(SOURCE, { currentFile: FILE, currentRepo: 'r' }),
-    );
-    const asking = await medianTime(() => wholeAnswer(fetch(ask('/api/document'))));
-    const more = asking - rendering;
-    return { result: `${more.toFixed(1)} ms more than ${rendering.toFixed(1)} ms`, ok: more <= 15 };
+    const asking = () => wholeAnswer(fetch(ask('/api/document')));
+    const rendering = () => renderMarkdown(SOURCE, { currentFile: FILE, currentRepo: 'r' });
+    const { difference, text } = await compareRuns(Array(25).fill(asking), rendering);
+    return { result: `${difference.toFixed(1)} ms more, ${text}`, ok: difference <= 15 };
   },
 };
 

@@ -3,11 +3,13 @@ import { type Benchmark, compareRuns } from './benchmark.js';
 import { largeRepositoryRoot } from './support/large-repository.js';
 import { type Launcher, startLauncher } from './support/launcher.js';
 
-async function askForTree({ url }: Launcher): Promise<void> {
-  const response = await fetch(new URL('/api/tree', url));
+async function ask({ url }: Launcher, route: string): Promise<void> {
+  const response = await fetch(new URL(route, url));
   await response.arrayBuffer();
-  if (!response.ok) throw new Error(`The tree was answered with ${response.status}.`);
+  if (!response.ok) throw new Error(`${route} was answered with ${response.status}.`);
 }
+
+const askForTree = (server: Launcher): Promise<void> => ask(server, '/api/tree');
 
 /** Git looks at every file as well. */
 async function gitStatus(): Promise<void> {
@@ -35,6 +37,8 @@ export const firstTree: Benchmark = {
   async measure() {
     const root = await largeRepositoryRoot();
     const servers = await Promise.all(Array.from({ length: 5 }, () => startLauncher(root)));
+    // The page asks for its repository before the tree.
+    await Promise.all(servers.map((server) => ask(server, '/api/repos')));
     const requests = servers.map((server) => () => askForTree(server));
     const { ratio, text } = await compareRuns(requests, gitStatus);
     await Promise.all(servers.map((server) => server.stop()));

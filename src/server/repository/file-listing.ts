@@ -17,20 +17,21 @@ export async function listRepositoryFiles(repoRoot: string): Promise<RepositoryF
 
 async function listGitFiles(repoRoot: string): Promise<RepositoryFileRecord[]> {
   const typeAt = createTypeReader(repoRoot);
-  const present = (files: readonly RepositoryFileRecord[]) =>
-    files.flatMap((file): readonly RepositoryFileRecord[] => {
-      const status = needsTimes(file) ? entryStatus(path.join(repoRoot, file.path)) : null;
-      const type = status ?? typeAt(file.path);
-      if (type && file.kind === 'submodule') return [file];
-      if (type?.isFile()) return [status ? fileRecord(file.path, null, status) : file];
-      return type?.isSymbolicLink() ? [fileRecord(file.path, 'symlink')] : [];
-    });
+  /** The file as it is on disk now; null when it is gone. */
+  const current = (file: RepositoryFileRecord): RepositoryFileRecord | null => {
+    const status = needsTimes(file) ? entryStatus(path.join(repoRoot, file.path)) : null;
+    const type = status ?? typeAt(file.path);
+    if (type && file.kind === 'submodule') return file;
+    if (type?.isSymbolicLink()) return fileRecord(file.path, 'symlink');
+    if (!type?.isFile()) return null;
+    return status ? fileRecord(file.path, null, status) : file;
+  };
   // The tracked files are mostly known, and looked at while Git searches for others.
   const [tracked, untracked] = await Promise.all([
-    trackedFiles(repoRoot).then(present),
-    untrackedFiles(repoRoot).then(present),
+    trackedFiles(repoRoot).then((files) => files.map(current)),
+    untrackedFiles(repoRoot).then((files) => files.map(current)),
   ]);
-  return [...tracked, ...untracked];
+  return [...tracked, ...untracked].filter((file) => file !== null);
 }
 
 async function scanFilesystemDirectory(

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { SALES_MANIFEST } from '../src/server/testing/sales-manifest.js';
 import { openWorkbench } from './workbench.js';
 
 const PIXEL = Buffer.from(
@@ -41,22 +42,10 @@ test('every kind of file shows what is in it', async () => {
 });
 
 test('diagrams, charts and datasets are drawn', async () => {
-  const manifest = {
-    schemaVersion: 1,
-    id: 'sales',
-    data: 'sales.csv',
-    grain: ['date'],
-    primaryKey: ['date'],
-    time: { field: 'date', sourceGranularity: 'day' },
-    fields: [
-      { name: 'date', type: 'date', required: true },
-      { name: 'orders', type: 'integer', rollup: 'sum' },
-    ],
-  };
   const { page } = await openWorkbench({
     files: {
       'sales.csv': 'date,orders\n2026-01-01,3\n2026-01-02,5\n',
-      'sales.dataset.json': JSON.stringify(manifest),
+      'sales.dataset.json': JSON.stringify(SALES_MANIFEST),
       'README.md': [
         '<Chart dataset="sales.dataset.json" series="orders" />',
         '```mermaid\nflowchart LR\n  A[Write] --> B[Publish]\n```',

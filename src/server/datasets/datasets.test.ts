@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, realpath, rm, symlink, truncate, writeFile } from 'node
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { SALES_MANIFEST } from '../testing/sales-manifest.js';
 import { datasetDependencyFingerprint, loadDataset } from './datasets.js';
 
 let folder: string;
@@ -24,19 +25,7 @@ function write(file: string, text: string): Promise<void> {
 }
 
 function writeManifest(file: string, more: object = {}): Promise<void> {
-  const manifest = {
-    schemaVersion: 1,
-    id: 'sales',
-    data: 'sales.csv',
-    grain: ['date'],
-    primaryKey: ['date'],
-    time: { field: 'date', sourceGranularity: 'day' },
-    fields: [
-      { name: 'date', type: 'date', required: true },
-      { name: 'orders', type: 'integer', rollup: 'sum' },
-    ],
-    ...more,
-  };
+  const manifest = { ...SALES_MANIFEST, ...more };
   return write(file, `\uFEFF${JSON.stringify(manifest)}`);
 }
 

@@ -2,6 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { sha256 } from '../hashes.js';
+import { SALES_MANIFEST } from '../testing/sales-manifest.js';
 import { useTestServer } from '../testing/test-server.js';
 
 test('a document comes with its page, its source and the text that was committed', async () => {
@@ -146,21 +147,9 @@ test('a Markdown document becomes an MDX document under a free name only', async
 });
 
 test('a dataset view of a document is answered with its component', async () => {
-  const manifest = {
-    schemaVersion: 1,
-    id: 'sales',
-    data: 'sales.csv',
-    grain: ['date'],
-    primaryKey: ['date'],
-    time: { field: 'date', sourceGranularity: 'month' },
-    fields: [
-      { name: 'date', type: 'date', required: true },
-      { name: 'orders', type: 'integer', rollup: 'sum' },
-    ],
-  };
   const server = await useTestServer({
     'docs/report.md': '# Report\n',
-    'docs/sales.dataset.json': JSON.stringify(manifest),
+    'docs/sales.dataset.json': JSON.stringify(SALES_MANIFEST),
     'docs/sales.csv': 'date,orders\n2024-01-01,5\n',
   });
   const request = {
@@ -169,12 +158,12 @@ test('a dataset view of a document is answered with its component', async () => 
     attributes: {},
     query: {},
     granularity: 'auto',
-    granularityOptions: ['month'],
+    granularityOptions: ['day'],
   };
   const target = '/api/dataset-query?file=docs/report.md';
   expect((await server.post(target, request)).json()).toMatchObject({
     component: 'DataTable',
-    html: expect.stringContaining('<td>2024-01</td>'),
+    html: expect.stringContaining('<td>2024-01-01</td>'),
     meta: { sourcePath: 'docs/sales.csv' },
   });
   expect(await server.ask(target)).toMatchObject({ status: 405, text: 'Method Not Allowed' });

@@ -50,7 +50,7 @@ async function isComplete(
   before: string,
 ): Promise<boolean> {
   const difference = await readDifference(repoRoot, before, commit, gitRunner);
-  if ((await leftoverFiles(repoRoot, difference)).size > 0) return false;
+  if (leftoverFiles(repoRoot, difference).size > 0) return false;
   try {
     await gitRunner(repoRoot, ['diff-files', '--quiet', '--ignore-submodules']);
     return true;

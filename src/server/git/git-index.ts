@@ -1,15 +1,8 @@
-import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { isExternalCommandExit } from '../external-command.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { type GitRunner, literalPath } from './git-command.js';
 import { pathsFromFile, withTextFile } from './git-text-file.js';
-
-async function isFile(file: string): Promise<boolean> {
-  return lstat(file).then(
-    (status) => !status.isDirectory(),
-    () => false,
-  );
-}
 
 export async function isIndexOfCommit(
   repoRoot: string,
@@ -65,9 +58,9 @@ export async function filesTakenOut(
 ): Promise<string[]> {
   const options = ['--cached', '--name-only', '--no-renames', '--diff-filter=D', '-z'];
   const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, commit]);
-  const removed = stdout.split('\0').filter(Boolean);
-  const isKept = await Promise.all(removed.map((file) => isFile(path.join(repoRoot, file))));
-  return removed.filter((_file, index) => isKept[index]);
+  return stdout
+    .split('\0')
+    .filter((file) => entryStatus(path.join(repoRoot, file))?.isDirectory() === false);
 }
 
 export async function takeOutOfIndex(

@@ -1,7 +1,6 @@
-import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import type { RepositoryChange } from '../../types/git.js';
-import { isMissingEntry } from '../repository/paths.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { type GitRunner, literalPath } from './git-command.js';
 
 /**
@@ -19,15 +18,6 @@ export async function innerRepositories(
   });
 }
 
-async function isFolder(file: string): Promise<boolean> {
-  try {
-    return (await lstat(file)).isDirectory();
-  } catch (error) {
-    if (isMissingEntry(error)) return false;
-    throw error;
-  }
-}
-
 /**
  * When a branch moves on, Git leaves the submodules at their old commits and then lists them as
  * changed. To publish such a one would take back what a colleague did, so only a commit that the
@@ -40,7 +30,7 @@ export async function withoutOutdatedSubmodules(
 ): Promise<RepositoryChange[]> {
   const isOutdated = async ({ path: file, status }: RepositoryChange) => {
     const folder = path.join(root, file);
-    if (status !== 'modified' || !(await isFolder(folder))) return false;
+    if (status !== 'modified' || !entryStatus(folder)?.isDirectory()) return false;
     const commit = (await gitRunner(folder, ['rev-parse', 'HEAD'])).stdout.trim();
     const search = ['log', '-1', '--format=%H', `--find-object=${commit}`, '--', literalPath(file)];
     return (await gitRunner(root, search)).stdout !== '';

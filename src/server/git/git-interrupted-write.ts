@@ -1,8 +1,7 @@
-import type { Stats } from 'node:fs';
-import { lstat, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { isMissingEntry } from '../repository/paths.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { type ChangedFile, readDifference } from './git-difference.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
@@ -16,33 +15,24 @@ interface CommitWrite {
   readonly commandRunner?: SnapshotCommandRunner | undefined;
 }
 
-async function statusOf(file: string): Promise<Stats | null> {
-  try {
-    return await lstat(file);
-  } catch (error) {
-    if (isMissingEntry(error)) return null;
-    throw error;
-  }
-}
-
 /**
  * The removed files that are still there: Git only warns when it cannot remove one, and the next
  * sync would publish it again.
  */
-export async function leftoverFiles(
+export function leftoverFiles(
   repoRoot: string,
   difference: readonly ChangedFile[],
-): Promise<ReadonlySet<string>> {
-  const statusIn = (file: string) => statusOf(path.join(repoRoot, file));
+): ReadonlySet<string> {
+  const statusIn = (file: string) => entryStatus(path.join(repoRoot, file));
   const remaining = difference.filter(({ change }) => change !== 'removed');
   const names = new Map(remaining.map((file) => [file.path.toLowerCase(), file.path]));
   const leftovers = new Set<string>();
   for (const { path: file, change } of difference) {
-    const found = change === 'removed' ? await statusIn(file) : null;
+    const found = change === 'removed' ? statusIn(file) : null;
     if (!found || found.isDirectory()) continue;
     // Where letter case does not count, the old name of a renamed file still finds it.
     const renamed = names.get(file.toLowerCase());
-    const isRenamed = renamed !== undefined && (await statusIn(renamed))?.ino === found.ino;
+    const isRenamed = renamed !== undefined && statusIn(renamed)?.ino === found.ino;
     if (!isRenamed) leftovers.add(file);
   }
   return leftovers;
@@ -77,7 +67,7 @@ async function unsettledFiles(
   git: GitRunner,
 ): Promise<ChangedFile[]> {
   const difference = await readDifference(repoRoot, other, wanted, git);
-  const leftovers = await leftoverFiles(repoRoot, difference);
+  const leftovers = leftoverFiles(repoRoot, difference);
   const unlikeWanted = await filesUnlike(repoRoot, wanted, git);
   return difference.filter((file) =>
     (file.change === 'removed' ? leftovers : unlikeWanted).has(file.path),
@@ -117,7 +107,7 @@ export async function settleInterruptedWrite(write: CommitWrite): Promise<readon
     const replaced: string[] = [];
     const savedMeanwhile: string[] = [];
     for (const file of await unsettledFiles(write, git)) {
-      const found = await statusOf(path.join(repoRoot, file.path));
+      const found = entryStatus(path.join(repoRoot, file.path));
       if (!found) replaced.push(file.path);
       else if (found.isDirectory() || !(await isWorkOfGit(file))) savedMeanwhile.push(file.path);
       else if (file.change === 'removed') await rm(path.join(repoRoot, file.path));

@@ -1,5 +1,5 @@
-import { lstat } from 'node:fs/promises';
 import path from 'node:path';
+import { entryStatus } from '../repository/entry-types.js';
 import { literalPath } from './git-command.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { type ChangedFile, changedFiles } from './git-difference.js';
@@ -38,34 +38,20 @@ async function stageSelected(run: SyncRun, { changes }: WorktreeCapture) {
 }
 
 async function stagedFiles(run: SyncRun): Promise<ChangedFile[]> {
-  const args = [
-    'diff',
-    '--cached',
-    '--name-status',
-    '--no-renames',
-    '--ignore-submodules=none',
-    '-z',
-  ];
+  const options = ['--name-status', '--no-renames', '--ignore-submodules=none', '-z'];
+  const args = ['diff', '--cached', ...options];
   return changedFiles((await runStep(run, 'diff staged', run.gitRunner, args)).stdout);
-}
-
-async function isOnDisk(run: SyncRun, file: string): Promise<boolean> {
-  return lstat(path.join(run.repo.root, file)).then(
-    () => true,
-    () => false,
-  );
 }
 
 /**
  * Git takes the files named to a commit from the disk, not from the index. A file that was only
  * taken out of the index would be committed again, with what may never be published.
  */
-async function committablePaths(run: SyncRun, files: readonly ChangedFile[]): Promise<string[]> {
-  const paths: string[] = [];
-  for (const file of files) {
-    if (file.change !== 'removed' || !(await isOnDisk(run, file.path))) paths.push(file.path);
-  }
-  return paths;
+function committablePaths({ repo }: SyncRun, files: readonly ChangedFile[]): string[] {
+  const isOnDisk = (file: string) => entryStatus(path.join(repo.root, file)) !== null;
+  return files
+    .filter((file) => file.change !== 'removed' || !isOnDisk(file.path))
+    .map((file) => file.path);
 }
 
 /** Commits the selected files, and leaves out whatever else was staged. */
@@ -76,7 +62,7 @@ export async function commitSelection(run: SyncRun, worktree: WorktreeCapture): 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
   const [staged] = await Promise.all([stagedFiles(run), assertHeadUnmoved(run, worktree.head)]);
   const ours = staged.filter((file) => selected.has(normalizeGitPath(file.path)));
-  const paths = ours.length === staged.length ? null : await committablePaths(run, ours);
+  const paths = ours.length === staged.length ? null : committablePaths(run, ours);
   if (ours.length === 0 || paths?.length === 0) {
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }

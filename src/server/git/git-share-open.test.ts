@@ -27,12 +27,13 @@ test('the state says what has to happen before a shared document opens', async (
     targetDirty: true,
   });
 
+  await colleague.git('mv', 'a.md', 'b.md');
   const remoteHead = await colleague.publish({ [file]: 'two\n' });
   expect(await inspect({ rev: remoteHead, fetchRemote: true })).toMatchObject({
     state: 'behind_dirty_disjoint',
     head: rev,
     remoteHead,
-    incomingPaths: [file],
+    incomingPaths: [file, 'a.md', 'b.md'],
   });
   await user.write(file, 'mine\n');
   expect(await inspect()).toMatchObject({ state: 'sync_required', overlappingPaths: [file] });
@@ -45,7 +46,7 @@ test('the state says what has to happen before a shared document opens', async (
   await fastForwardSharedMain(user.root);
   expect(await inspect()).toMatchObject({ state: 'ready', head: remoteHead });
 
-  await user.commit({ 'a.md': 'mine\n' });
+  await user.commit({ 'c.md': 'mine\n' });
   expect(await inspect()).toMatchObject({ ok: false, state: 'ahead' });
   await colleague.publish({ 'b.md': 'theirs\n' });
   expect(await inspect({ fetchRemote: true })).toMatchObject({ ok: false, state: 'diverged' });

@@ -10,6 +10,8 @@ import { listGitWorktrees } from '../repository/git-worktrees.js';
 import { fetchBranch, isAncestor, remoteBranchRef } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { fastForward } from './git-fast-forward.js';
+import { pathsWithOrigins } from './git-selection.js';
+import { readRepositoryChanges } from './git-status.js';
 
 const SHARED_BRANCH = 'main';
 const SHARED_MAIN_REF = remoteBranchRef(SHARED_BRANCH);
@@ -101,26 +103,13 @@ function normalizePath(path: string): string {
   return path.trim().replaceAll('\\', '/');
 }
 
-/** Reads a list of Git; a folder in it is a repository of its own. */
-function pathsFromOutput(output: string): string[] {
-  return output
-    .split('\0')
-    .map(normalizePath)
-    .filter((path) => path !== '' && !path.endsWith('/'));
-}
-
 export async function changedPaths(
   repoRoot: string,
   gitRunner: GitRunner = runGitCommand,
 ): Promise<string[]> {
-  const outputs = await Promise.all(
-    [
-      ['diff', '--name-only', '--no-renames', '-z'],
-      ['diff', '--cached', '--name-only', '--no-renames', '-z'],
-      ['ls-files', '--others', '--exclude-standard', '-z'],
-    ].map((args) => gitRunner(repoRoot, args)),
-  );
-  return [...new Set(outputs.flatMap(({ stdout }) => pathsFromOutput(stdout)))].sort();
+  const changes = await readRepositoryChanges(repoRoot, gitRunner);
+  const files = changes.map((change) => change.path);
+  return [...new Set(pathsWithOrigins(files, changes).map(normalizePath))].sort();
 }
 
 async function fetchSharedMain({
@@ -183,7 +172,8 @@ export async function inspectSharedMain(options: SharedMainOptions): Promise<Sha
   if (!isBehind) return { ok: false, state: isAhead ? 'ahead' : 'diverged', ...position };
 
   const difference = ['diff', '--name-only', '--no-renames', '-z', `HEAD..${SHARED_MAIN_REF}`];
-  const incomingPaths = pathsFromOutput((await gitRunner(repoRoot, difference)).stdout);
+  const { stdout } = await gitRunner(repoRoot, difference);
+  const incomingPaths = stdout.split('\0').map(normalizePath).filter(Boolean);
   if (dirtyPaths.length === 0) {
     return { ok: true, state: 'behind_clean', ...position, incomingPaths };
   }

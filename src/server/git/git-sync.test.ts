@@ -84,6 +84,22 @@ describe('publishing', () => {
     expect(await user.git('status', '--porcelain')).toBe('D  secret.env\nA  staged.md\n?? s.md');
   });
 
+  test('many files do not make a command line too long', async () => {
+    const { user } = await useGitFixture();
+    const folder = 'notes '.repeat(30).trim();
+    const files = Array.from({ length: 200 }, (_, number) => `${folder}/${number}.md`);
+    for (const file of files) await user.write(file, '');
+    await user.write('other.md', '');
+    let longest = 0;
+    const gitRunner: GitRunner = (cwd, args) => {
+      longest = Math.max(longest, args.join(' ').length);
+      return runGitCommand(cwd, args);
+    };
+    expect(await sync(user, { files, gitRunner })).toMatchObject({ ok: true });
+    // Windows takes 32 KiB.
+    expect(longest).toBeLessThan(2 ** 15);
+  });
+
   test('a branch without a remote one gets it, also when it was made from another', async () => {
     const { user } = await useGitFixture();
     // As in a clone of one branch, which remembers no other.
@@ -231,23 +247,22 @@ describe('while others work on', () => {
     expect(await changedFiles(user)).toBe('A\ta.md');
   });
 
-  test.each(['diff', 'commit'])('a branch switched after "%s" is not published', async (name) => {
-    const { user } = await useGitFixture();
-    await user.write('a.md', 'a');
-    const published = await user.git('rev-parse', 'HEAD');
-    const gitRunner: GitRunner = async (cwd, args) => {
-      const result = await runGitCommand(cwd, args);
-      if (args.includes(name)) await user.git('switch', '--quiet', '--create', 'other');
-      return result;
-    };
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
-      ok: false,
-      step: 'head changed',
-      driftKind: 'head_changed',
-    });
-    expect(await user.git('ls-remote', 'origin')).not.toContain('other');
-    expect(await user.git('ls-remote', 'origin', 'main')).toContain(published);
-  });
+  test.each(['add', 'merge-tree', 'push'])(
+    'a branch switched before "%s" gets no commit of the sync',
+    async (command) => {
+      const { user, colleague } = await useGitFixture();
+      const published = await colleague.publish({ 'b.md': 'b' });
+      await user.write('a.md', 'a');
+      const gitRunner = slipIn(command, () => user.git('switch', '--quiet', '--create', 'other'));
+      const result = await sync(user, { allChanges: true, gitRunner });
+      expect(await user.git('branch', '--show-current')).toBe('other');
+      expect(await user.git('log', '--format=%s', 'main..other')).toBe('');
+      expect(await user.git('ls-remote', 'origin')).not.toContain('other');
+      if (command === 'push') return expect(result).toMatchObject({ ok: true });
+      expect(result).toMatchObject({ step: 'head changed', driftKind: 'head_changed' });
+      expect(await user.git('ls-remote', 'origin', 'main')).toContain(published);
+    },
+  );
 
   test('a commit made right after the one of the sync is not published', async () => {
     const { user } = await useGitFixture();

@@ -99,6 +99,7 @@ test('a share link that cannot be made says why', async () => {
   for (const answer of answers) {
     expect([answer.status, answer.json()]).toMatchObject([409, { code: 'github_origin_required' }]);
   }
+  expect((await server.ask('/api/share-link', { method: 'HEAD' })).status).toBe(405);
   const broken = await useTestServer(undefined, {
     gitRunner: (cwd) => runGitCommand(cwd, ['no-such-command']),
   });

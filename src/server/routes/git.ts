@@ -143,6 +143,8 @@ export const gitRoutes: RouteTable = {
     const file = documentFileFromRequest(url, repo);
     const locale = previewLocaleFromRequest(url);
     const { gitRunner } = context;
+    // Anything else that asks, such as HEAD, must not publish.
+    if (request.method !== 'GET') requireMethod(exchange, 'POST');
     try {
       if (request.method === 'GET') {
         const link = await createCorvaneShareLink({ repoRoot: repo.root, file, locale, gitRunner });

@@ -9,6 +9,7 @@ import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { postponeLayout } from './gradual-layout.js';
 import { scheduleAnchoredSourceLineGutterSync } from './gutter.js';
 import { documentElements } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
@@ -18,12 +19,13 @@ import { enhanceTables } from './tables.js';
 const { documentContent } = elements;
 
 function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
-  const isEmpty = documentData.html.trim() === '';
-  documentContent.replaceChildren(
-    isEmpty
-      ? createElement('p', 'empty-message', {}, [t('document.empty')])
-      : documentElements(documentData),
-  );
+  if (documentData.html.trim() === '') {
+    documentContent.replaceChildren(createElement('p', 'empty-message', {}, [t('document.empty')]));
+    return;
+  }
+  const fragment = documentElements(documentData);
+  postponeLayout(fragment);
+  documentContent.replaceChildren(fragment);
   enhanceImageLoadStates(documentContent, { locale: state.locale });
   enhanceTables(documentContent);
   documentDatasetViews.hydrate(documentContent);

@@ -17,7 +17,6 @@ import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/sess
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { hideChartTooltips, renderDocumentContent } from './content.js';
-import { paintTopFirst } from './first-paint.js';
 import { resetDocumentWatch, resetStatusPolling } from './freshness.js';
 import { showFragment } from './fragment.js';
 import { showSelectedLines, updateLineSelectionUi } from './line-selection.js';
@@ -84,7 +83,6 @@ export function applyDocumentData(
   if (replacesHtml) {
     hideChartTooltips();
     renderDocumentContent(documentData);
-    if (!preserveScroll && !restoreScrollTop && initialHash === '') paintTopFirst();
   }
   if (isMarkdownDocument(documentData)) renderDocumentOutline();
   updateLineSelectionUi();

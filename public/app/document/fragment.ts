@@ -1,4 +1,5 @@
 import { elements } from '../core/elements.js';
+import { layOutThrough } from './gradual-layout.js';
 
 const { documentContent } = elements;
 
@@ -16,8 +17,10 @@ export function showFragment(fragment: string): boolean {
   // Ids are the document's own: they may begin with a digit, or equal one of the page around it.
   const id = CSS.escape(idOf(fragment));
   const target = id === '' ? null : documentContent.querySelector(`[id="${id}"]`);
-  target?.scrollIntoView({ block: 'start' });
-  return target !== null;
+  if (!target) return false;
+  layOutThrough(target);
+  target.scrollIntoView({ block: 'start' });
+  return true;
 }
 
 /** Whether the browser would look for a fragment in the page around the document. */

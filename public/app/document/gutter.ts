@@ -17,7 +17,7 @@ export interface GutterButton {
   readonly end: number;
 }
 
-export function gutterButtons(root: ParentNode = documentContent): GutterButton[] {
+export function gutterButtons(root: ParentNode): GutterButton[] {
   return [...root.querySelectorAll<HTMLElement>('button[data-source-line]')].map((element) => {
     const start = Number(element.dataset['sourceLine']);
     return { element, start, end: Number(element.dataset['sourceEnd'] ?? start) };
@@ -26,10 +26,12 @@ export function gutterButtons(root: ParentNode = documentContent): GutterButton[
 
 /** The line that a click in the gutter's column means, also beside the buttons. */
 export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): number | null {
-  const buttonRects = gutterButtons().map(({ element, start: line }): GutterButtonRect => {
-    const { left, right, top, bottom } = element.getBoundingClientRect();
-    return { line, left, right, top, bottom };
-  });
+  const buttonRects = gutterButtons(documentContent).map(
+    ({ element, start: line }): GutterButtonRect => {
+      const { left, right, top, bottom } = element.getBoundingClientRect();
+      return { line, left, right, top, bottom };
+    },
+  );
   return lineFromGutterPoint({ x: clientX, y: clientY, buttonRects });
 }
 
@@ -59,11 +61,9 @@ function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
 }
 
 /** Puts the numbers of list items, table rows and lines of code beside them. */
-export function syncAnchoredSourceLineGutters(): void {
-  // Blocks below the first paint are not laid out yet; measuring would do so, one by one.
-  const blocks = documentContent.matches('.is-opening') ? '.source-block:nth-child(-n + 49)' : '';
-  const gutters = documentContent.querySelectorAll<HTMLElement>(
-    `${blocks} [data-source-line-layout]`,
+export function syncAnchoredSourceLineGutters(root: Element = documentContent): void {
+  const gutters = root.querySelectorAll<HTMLElement>(
+    '[data-source-line-layout]:not(.is-postponed *)',
   );
   // All measures come before the first change, or each button would cost a layout of the page.
   const buttons = [...gutters].flatMap(anchoredButtons);

@@ -55,17 +55,20 @@ export function documentElements({
   const template = document.createElement('template');
   template.innerHTML = html;
   // In the template nothing loads yet.
-  const writtenParts = latePartsIn(template.content).map(({ outerHTML }) => outerHTML);
-  latePartsIn(template.content).forEach(stampPicture);
-  const fragment = document.importNode(template.content, true);
+  const newParts = latePartsIn(template.content).map((element): LatePart => {
+    const written = element.outerHTML;
+    stampPicture(element);
+    return { element, written };
+  });
+  const fragment = document.adoptNode(template.content);
 
   const before = drawnDocuments.get(path);
   const drawn = (before?.parts ?? []).filter(({ element }) => isDrawn(element));
-  const parts = latePartsIn(fragment).map((element, index): LatePart => {
-    const written = writtenParts[index] ?? '';
+  const parts = newParts.map((newPart) => {
+    const { element, written } = newPart;
     const position = drawn.findIndex((part) => part.written === written);
     const [part] = position < 0 ? [] : drawn.splice(position, 1);
-    if (!part) return { element, written };
+    if (!part) return newPart;
     const source = element.getAttribute('src');
     if (source && source !== part.element.getAttribute('src'))
       part.element.setAttribute('src', source);

@@ -17,6 +17,7 @@ import {
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
+import { layOutThrough } from './gradual-layout.js';
 import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
 
 const SELECTION_TOP_OFFSET = 24;
@@ -55,7 +56,8 @@ function selectedShare({ start, end }: GutterButton): number {
 
 function markSelectedLines(): void {
   for (const button of state.selectedLineButtons) button.classList.remove('is-selected');
-  const touched = state.selectedLines.size > 0 ? gutterButtons().filter(selectedShare) : [];
+  const touched =
+    state.selectedLines.size > 0 ? gutterButtons(documentContent).filter(selectedShare) : [];
   for (const button of touched) {
     button.element.classList.toggle('is-selected', selectedShare(button) === 1);
   }
@@ -82,6 +84,7 @@ function replaceLineHash(hash: string): void {
 export function showSelectedLines(): boolean {
   const [button] = state.selectedLineButtons;
   if (!button) return false;
+  layOutThrough(button);
   syncAnchoredSourceLineGutters();
   const distance = button.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
   documentContent.scrollTop += distance - SELECTION_TOP_OFFSET;

@@ -10,6 +10,7 @@ import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../frame/tooltips.js';
+import { layOutThrough } from './gradual-layout.js';
 
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
@@ -131,7 +132,9 @@ export function handleOutlineClick(event: MouseEvent): void {
   const id = entry?.dataset['outlineTarget'];
   if (!id) return;
   clickGuard.begin();
-  state.outlineHeadings.get(id)?.scrollIntoView({ block: 'start' });
+  const heading = state.outlineHeadings.get(id);
+  if (heading) layOutThrough(heading);
+  heading?.scrollIntoView({ block: 'start' });
   updateActiveOutline(id, true);
 }
 

@@ -16,7 +16,7 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { applyRepositoryStatus, repositoryById } from '../repository/edit-right.js';
 import { renderRepositoryHeader } from '../repository/repositories.js';
-import { renderTree } from '../sidebar/tree.js';
+import { markCurrentFile } from '../sidebar/tree.js';
 import {
   applyDocumentTabState,
   captureActiveDocumentLocation,
@@ -114,7 +114,7 @@ function applyLoadedDocumentData(
   const location = { path: documentData.path };
   applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
   applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
-  renderTree();
+  markCurrentFile();
   resetStatusPolling();
   resetDocumentWatch();
 }

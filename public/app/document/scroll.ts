@@ -1,6 +1,7 @@
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from './content.js';
+import { layOutTo } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
 import { scheduleSelectionPopoverPosition } from './line-selection.js';
 import { updateOutlineFromContentScroll } from './outline.js';
@@ -19,6 +20,7 @@ export function handlePreviewScroll(): void {
  * being drawn.
  */
 export function holdPlace(scrollTop: number): void {
+  layOutTo(scrollTop);
   let waiting = latePartsIn(documentContent).filter(isWaiting);
   const held = { scrollTop };
   state.heldPlace = held;

@@ -21,6 +21,9 @@ export interface DocumentState {
   selectionAnchor: number | null;
   /** The line numbers that show the selection, from top to bottom; blank lines have none. */
   selectedLineButtons: readonly HTMLElement[];
+  /** The parts of a long document that are still to be laid out. */
+  postponedParts: readonly Element[];
+  layoutFrame: number | null;
   selectionPopoverFrame: number | null;
   anchoredSourceLineGutterFrame: number | null;
   /** Where the document is kept while it still grows. */
@@ -42,6 +45,8 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectedLines: new Set(),
     selectionAnchor: null,
     selectedLineButtons: [],
+    postponedParts: [],
+    layoutFrame: null,
     selectionPopoverFrame: null,
     anchoredSourceLineGutterFrame: null,
     heldPlace: null,

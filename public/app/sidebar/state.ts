@@ -1,4 +1,5 @@
 import type { SidebarFavorite } from '../../../src/types/favorites.js';
+import type { FileTreeNode } from '../../../src/types/file-tree.js';
 import type { TreeFocus } from '../../../src/types/workbench-session.js';
 import type { SidebarTab } from '../../sidebar-navigation.js';
 import type { TreeDirectoryStates } from '../../tree-state.js';
@@ -13,6 +14,8 @@ export interface SidebarState {
   /** Those of the current worktree and view. */
   expandedTreeDirectories: ReadonlySet<string>;
   collapsedTreeDirectories: ReadonlySet<string>;
+  /** The part of the repository that the sidebar shows. */
+  drawnTree: readonly FileTreeNode[];
   /** The row that last had the focus. */
   lastTreeFocus: TreeFocus | null;
   /** Where the last session left the tree, until the tree is drawn. */
@@ -26,6 +29,7 @@ export function sidebarState({ session, desktopPreferences }: StartValues): Side
     treeDirectoryStates: readTreeDirectoryStates({ preferences: desktopPreferences }),
     expandedTreeDirectories: new Set(),
     collapsedTreeDirectories: new Set(),
+    drawnTree: [],
     lastTreeFocus: session?.treeFocus ?? null,
     restoredTreeScrollTop: session?.treeScrollTop ?? null,
   };

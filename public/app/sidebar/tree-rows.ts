@@ -120,9 +120,9 @@ export function treeList(
   drawing: TreeDrawing,
 ): HTMLUListElement {
   const items = nodes.map((node) =>
-    createElement('li', '', {}, [
-      node.type === 'file' ? fileRow(node, drawing) : directoryRow(node, parentPath, drawing),
-    ]),
+    node.type === 'file'
+      ? createElement('li', 'tree-file-item', {}, [fileRow(node, drawing)])
+      : createElement('li', '', {}, [directoryRow(node, parentPath, drawing)]),
   );
   return createElement('ul', 'tree-list', {}, items);
 }

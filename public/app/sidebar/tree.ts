@@ -1,3 +1,4 @@
+import type { FileTreeNode } from '../../../src/types/file-tree.js';
 import { filterWorkbenchFileTree } from '../../file-tree-visibility.js';
 import {
   shouldShowSparseFavoritesGuidance,
@@ -59,6 +60,29 @@ function isDirectoryOpen(directoryPath: string): boolean {
   });
 }
 
+/** Files that did not change keep their nodes from one answer of the server to the next. */
+function isSameTree(left: readonly FileTreeNode[], right: readonly FileTreeNode[]): boolean {
+  return (
+    left.length === right.length &&
+    left.every((node, index) => {
+      const other = right[index];
+      if (node.type === 'file' || other?.type !== 'directory') return node === other;
+      return node.name === other.name && isSameTree(node.children, other.children);
+    })
+  );
+}
+
+/** Marks the shown file. Only where the tree hides files that are not open it is drawn anew. */
+export function markCurrentFile(): void {
+  if (!isSameTree(visibleTree(), state.drawnTree)) {
+    renderTree();
+    return;
+  }
+  for (const row of elements.fileTree.querySelectorAll<HTMLElement>('.tree-file')) {
+    row.classList.toggle('is-active', row.dataset['treePath'] === state.currentFile);
+  }
+}
+
 /** Draws the tree anew; focus and scroll position stay where they were. */
 export function renderTree(): void {
   hideUiTooltip();
@@ -67,6 +91,7 @@ export function renderTree(): void {
   const focus = treeFocusSnapshot();
   const { sidebarTab: view, sidebarFavorites } = state;
   const nodes = visibleTree();
+  state.drawnTree = nodes;
 
   if (nodes.length === 0) {
     const [titleKey, detailKey] = EMPTY_STATES[sidebarEmptyStateKind({ view })];

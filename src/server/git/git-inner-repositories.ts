@@ -12,10 +12,10 @@ export async function innerRepositories(
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
   const args = ['ls-files', '--stage', '--others', '--exclude-standard', '-z'];
-  return (await gitRunner(root, args)).stdout.split('\0').flatMap((entry) => {
-    const [, submodule] = /^160000 \S+ \d\t(.+)$/s.exec(entry) ?? [];
-    return submodule ?? (entry.endsWith('/') ? entry : []);
-  });
+  return (await gitRunner(root, args)).stdout
+    .split('\0')
+    .filter((entry) => entry.startsWith('160000 ') || entry.endsWith('/'))
+    .map((entry) => entry.replace(/^160000 .*?\t/, ''));
 }
 
 /**

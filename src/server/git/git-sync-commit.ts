@@ -3,28 +3,25 @@ import { entryStatus } from '../repository/entry-types.js';
 import { literalPath } from './git-command.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { type ChangedFile, changedFiles } from './git-difference.js';
-import { innerRepositories } from './git-inner-repositories.js';
 import { pathsWithOrigins } from './git-selection.js';
 import { normalizeGitPath } from './git-status.js';
-import { refusal, runnerAt, runStep } from './git-step.js';
+import { refusal, runStep } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
-import type { WorktreeCapture } from './git-sync-guard.js';
-import { unselectedChanges } from './git-sync-preparation.js';
+import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
 import { pathsFromFile, withTextFile } from './git-text-file.js';
 
-async function stageEverything({ repo, files, gitRunner }: SyncRun) {
-  const git = runnerAt('add', gitRunner);
-  const selected = new Set(files);
-  // A submodule that is no change of the user is not to be published all the same.
-  const exclusions = (await innerRepositories(repo.root, git))
+async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparation) {
+  const selected = new Set(run.files);
+  // Not even a submodule that the user did not change.
+  const exclusions = innerRepositories
     .filter((folder) => !selected.has(folder))
     .map((folder) => `:(exclude,literal)${folder}`);
-  await git(repo.root, ['add', '-A', '--', ...exclusions]);
+  await runStep(run, 'add', run.gitRunner, ['add', '-A', '--', ...exclusions]);
 }
 
 /** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */
-async function stageSelected(run: SyncRun, { changes }: WorktreeCapture) {
+async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPreparation) {
   const selected = new Set(run.files);
   const paths = changes
     .filter((change) => selected.has(change.path) && !change.rawStatus.endsWith(' '))
@@ -55,9 +52,10 @@ function committablePaths({ repo }: SyncRun, files: readonly ChangedFile[]): str
 }
 
 /** Commits the selected files, and leaves out whatever else was staged. */
-export async function commitSelection(run: SyncRun, worktree: WorktreeCapture): Promise<void> {
+export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
+  const { worktree } = preparation;
   const isEverything = unselectedChanges(run, worktree.changes).length === 0;
-  await (isEverything ? stageEverything : stageSelected)(run, worktree);
+  await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
   const [staged] = await Promise.all([stagedFiles(run), assertHeadUnmoved(run, worktree.head)]);

@@ -1,7 +1,8 @@
 import type { RepositoryChange } from '../../types/git.js';
+import { innerRepositories } from './git-inner-repositories.js';
 import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
 import { pathsWithOrigins } from './git-selection.js';
-import { failedAt, refusal, stepOf } from './git-step.js';
+import { failedAt, refusal, runnerAt, stepOf } from './git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
@@ -9,6 +10,7 @@ import type { SyncRun } from './git-sync-run.js';
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
   readonly worktree: WorktreeCapture;
+  readonly innerRepositories: readonly string[];
   /** Null while the origin has no such branch. */
   readonly remote: RemotePosition | null;
 }
@@ -71,13 +73,14 @@ export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<S
     assertSelectionChanged(run, changes);
 
     const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
-    const [remote, current] = await Promise.all([
+    const [remote, current, repositories] = await Promise.all([
       hasRemote ? readRemotePosition(run, run.gitRunner) : null,
       captureSelection(run),
+      innerRepositories(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
     assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);
-    if (drift === 'none') return { worktree, remote };
+    if (drift === 'none') return { worktree, remote, innerRepositories: repositories };
     run.driftKind = drift;
     if (run.retryCount > 0) {
       const translate = gitSyncTranslator(run);

@@ -33,11 +33,9 @@ async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
 }
 
 /** Commits the selection, on top of the remote's new commits if there are any. */
-async function commitForRemote(
-  run: SyncRun,
-  { worktree, remote }: SyncPreparation,
-): Promise<string> {
-  await commitSelection(run, worktree);
+async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
+  const { worktree, remote } = preparation;
+  await commitSelection(run, preparation);
   const commit = await ownCommit(run, worktree.head);
   if (!remote || remote.behind === 0) return commit;
   if (await hasRemainingChanges(run)) {

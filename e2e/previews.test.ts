@@ -37,8 +37,33 @@ test('every kind of file shows what is in it', async () => {
     await page.click(`[data-tree-path="${file}"]`);
     await page.waitForSelector(`#document-content ${shown}`);
   }
+  await page.click('[data-tree-path="thing.bin"]');
+  await page.route('**/api/open-source?*', (route) => route.fulfill({ status: 500 }));
+  await page.click('text=Open in system application');
+  await page.waitForSelector('#copy-toast:text("Could not open the file")');
+  await page.click('[data-tree-path="page.html"]');
   await page.frameLocator('iframe').locator('h1:text-is("Framed")').waitFor();
   expect(await page.title()).toBe('Corvane');
+});
+
+test('a long table goes on as far as the reader scrolls, and is found there again', async () => {
+  const rows = Array.from({ length: 1200 }, (_, index) => `row ${index}\n`);
+  const { page } = await openWorkbench({
+    files: { 'README.md': '# Team notes\n', 'long.csv': `name\n${rows.join('')}` },
+  });
+  const content = page.locator('#document-content');
+  await page.click('[data-tree-path="long.csv"]');
+  await expect
+    .poll(async () => {
+      await content.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+      return page.locator('td').count();
+    })
+    .toBe(1200);
+  const place = await content.evaluate(({ scrollTop }) => scrollTop);
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1');
+  await page.click('#history-back');
+  await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(place);
 });
 
 test('diagrams, charts and datasets are drawn', async () => {

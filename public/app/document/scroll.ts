@@ -30,7 +30,9 @@ export function holdPlace(scrollTop: number): void {
     if (state.heldPlace !== held) return;
     documentContent.scrollTop = held.scrollTop;
     waiting = waiting.filter(isWaiting);
-    if (waiting.length > 0) requestAnimationFrame(hold);
+    const isShort =
+      documentContent.scrollTop < scrollTop && documentContent.querySelector('.is-unfinished');
+    if (waiting.length > 0 || isShort) requestAnimationFrame(hold);
     else releasePlace();
   };
   hold();

@@ -1,4 +1,5 @@
 import { createElement } from '../../core/create-element.js';
+import { fillAsNeeded } from './long-list.js';
 
 type JsonValueType = 'array' | 'null' | 'object' | 'string' | 'number' | 'boolean';
 
@@ -41,7 +42,10 @@ export function jsonTreeNode(value: unknown, key: string | null = null, depth = 
   ]);
   const fill = () => {
     if (children.hasChildNodes()) return;
-    children.append(...entries.map(([name, entry]) => jsonTreeNode(entry, name, depth + 1)));
+    fillAsNeeded(children, entries.length, (index) => {
+      const [name, entry] = entries[index] ?? [];
+      return jsonTreeNode(entry, name, depth + 1);
+    });
   };
   // Large files have far more values than anybody opens.
   if (depth === 0) fill();

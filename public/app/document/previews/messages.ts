@@ -1,4 +1,6 @@
 import { createElement } from '../../core/create-element.js';
+import { t } from '../../core/start-values.js';
+import { openCurrentSource } from '../../files/open-source.js';
 
 /** Told in place of a file that has nothing to show. */
 export function readonlyMessage(title: string, detail: string): HTMLElement {
@@ -6,4 +8,15 @@ export function readonlyMessage(title: string, detail: string): HTMLElement {
     createElement('h1', '', {}, [title]),
     createElement('p', '', {}, [detail]),
   ]);
+}
+
+/** The same for a file that another program can show. */
+export function externalFileMessage(title: string, detail: string): HTMLElement {
+  const message = readonlyMessage(title, detail);
+  const button = createElement('button', 'file-preview-message-action', { type: 'button' }, [
+    t('action.openSystemSource'),
+  ]);
+  button.addEventListener('click', () => void openCurrentSource());
+  message.append(button);
+  return message;
 }

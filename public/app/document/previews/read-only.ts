@@ -11,7 +11,8 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { formatBytes } from './format-bytes.js';
 import { jsonTreeNode } from './json-tree.js';
-import { readonlyMessage } from './messages.js';
+import { fillAsNeeded } from './long-list.js';
+import { externalFileMessage, readonlyMessage } from './messages.js';
 import { ndjsonPreviewElement } from './ndjson-records.js';
 
 export type ReadonlyFilePayload = Exclude<
@@ -50,7 +51,10 @@ function closedFileLabel({ kind, extension }: OtherFilePayload): string {
 
 function closedFileMessage(file: OtherFilePayload): HTMLElement {
   const values = { label: closedFileLabel(file), size: formatBytes(file.size) };
-  return readonlyMessage(t('readonly.unsupportedTitle'), t('readonly.unsupportedDetail', values));
+  return externalFileMessage(
+    t('readonly.unsupportedTitle'),
+    t('readonly.unsupportedDetail', values),
+  );
 }
 
 function csvPreview(text: string): HTMLElement {
@@ -63,14 +67,11 @@ function csvPreview(text: string): HTMLElement {
       {},
       cells.map((cell) => createElement(tag, '', {}, [cell])),
     );
+  const body = createElement('tbody');
+  fillAsNeeded(body, rows.length, (index) => row(rows[index] ?? [], 'td'));
   const table = createElement('table', '', {}, [
     createElement('thead', '', {}, [row(header, 'th')]),
-    createElement(
-      'tbody',
-      '',
-      {},
-      rows.map((cells) => row(cells, 'td')),
-    ),
+    body,
   ]);
   return createElement('section', 'file-preview-table', {}, [
     createElement('div', 'table-scroll', {}, [table]),
@@ -119,7 +120,7 @@ export function readonlyPreviewElement(file: ReadonlyFilePayload): HTMLElement {
 function textPreview(file: TextFilePayload): HTMLElement {
   if (file.textTruncated) {
     const size = formatBytes(file.textLimitBytes);
-    return readonlyMessage(t('readonly.tooLargeTitle'), t('readonly.tooLargeDetail', { size }));
+    return externalFileMessage(t('readonly.tooLargeTitle'), t('readonly.tooLargeDetail', { size }));
   }
   switch (file.kind) {
     case 'csv':

@@ -58,14 +58,14 @@ export async function postJson<Payload>(
   body: unknown,
   { keepalive = false, fallbackError }: PostOptions = {},
 ): Promise<ApiAnswer<Payload>> {
-  const content = new Blob([JSON.stringify(body)], { type: 'application/json' });
+  const content = JSON.stringify(body);
   return requestJson<Payload>(
     url,
     {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: content,
-      keepalive: keepalive && content.size < KEEPALIVE_LIMIT_BYTES,
+      keepalive: keepalive && new Blob([content]).size < KEEPALIVE_LIMIT_BYTES,
     },
     fallbackError,
   );

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+/** What the desktop shell does: it hands its preferences to the page, which keeps none of its own. */
+function hostPage(): void {
+  localStorage.setItem('tessen-theme', 'dark');
+  const preferences = { colorMode: 'light', legacyThemeMigrationPending: true, sidebarWidth: 400 };
+  Object.defineProperty(window, 'CORVANE_DESKTOP_PREFERENCES', { get: () => preferences });
+}
+
+test('the page takes its settings from the desktop app, and hands over the colours it had', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': '# Notes\n\n## Part\n\n## Part\n' },
+    initScript: hostPage,
+  });
+  const saved = page.waitForRequest((request) => request.postData()?.includes('color') ?? false);
+  await page.reload();
+  expect((await saved).postDataJSON()).toEqual({ colorMode: 'dark' });
+  const look = () =>
+    page.evaluate(() => ({
+      theme: document.documentElement.dataset['theme'],
+      fontSize: document.documentElement.style.getPropertyValue('--document-font-size'),
+      sidebar: document.querySelector('#workspace-sidebar')?.getBoundingClientRect().width,
+      hasOutline: document.querySelector('#document-outline')?.checkVisibility(),
+    }));
+  await page.waitForSelector('.outline-link');
+  expect(await look()).toEqual({
+    theme: 'dark',
+    fontSize: '16px',
+    sidebar: 400,
+    hasOutline: true,
+  });
+
+  const change = (detail: object) =>
+    page.evaluate(
+      (preferences) =>
+        window.dispatchEvent(
+          new CustomEvent('tessen-desktop-preferences', { detail: preferences, cancelable: true }),
+        ),
+      detail,
+    );
+  const settings = { colorMode: 'light', documentFontSize: 20, documentOutlineCollapsed: true };
+  expect(await change({ ...settings, resolvedLanguage: 'en' })).toBe(false);
+  expect(await look()).toEqual({
+    theme: 'light',
+    fontSize: '20px',
+    sidebar: 400,
+    hasOutline: false,
+  });
+
+  const reloaded = page.waitForEvent('load');
+  await change({ ...settings, resolvedLanguage: 'zh-CN' });
+  await reloaded;
+});

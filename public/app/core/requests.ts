@@ -6,7 +6,7 @@ type QueryValue = string | number | boolean | null | undefined;
 /** Chromium refuses to keep larger bodies alive beyond the page. */
 const KEEPALIVE_LIMIT_BYTES = 64 * 1024;
 
-export type ApiAnswer<Payload> =
+type ApiAnswer<Payload> =
   | { readonly ok: true; readonly data: Payload }
   | {
       readonly ok: false;

@@ -50,7 +50,7 @@ export interface StartValues {
   readonly file: string;
 }
 
-export function readInitialDesktopPreferences(): DesktopPreferences | null {
+function readInitialDesktopPreferences(): DesktopPreferences | null {
   const preferences = window.CORVANE_DESKTOP_PREFERENCES;
   return isRecord(preferences) ? { ...preferences } : null;
 }

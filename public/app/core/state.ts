@@ -12,12 +12,7 @@ interface CoreState {
 }
 
 /** Everything the page remembers. Any module reads it; a field is written only by its own folder. */
-export type State = CoreState &
-  RepositoryState &
-  DocumentState &
-  TabsState &
-  SidebarState &
-  FrameState;
+type State = CoreState & RepositoryState & DocumentState & TabsState & SidebarState & FrameState;
 
 export const state: State = {
   locale: startValues.locale,

@@ -21,7 +21,21 @@ export function postponeLayout(content: DocumentFragment): void {
   }
   content.append(...parts);
   state.postponedParts = parts;
-  if (parts.length > 0) continueInNextFrame();
+  if (parts.length === 0) return;
+  requestAnimationFrame(estimateHeights);
+  continueInNextFrame();
+}
+
+/** The rest of a document is about as high as its beginning, so the scroll bar hardly changes. */
+function estimateHeights(): void {
+  const [next] = state.postponedParts;
+  const first = documentContent.firstElementChild;
+  if (!next || !first) return;
+  const height = next.getBoundingClientRect().top - first.getBoundingClientRect().top;
+  const estimate = Math.round((height / FIRST_BLOCKS) * BLOCKS_PER_PART);
+  for (const part of state.postponedParts) {
+    part.style.containIntrinsicBlockSize = `auto ${estimate}px`;
+  }
 }
 
 function layOutNextPart(): void {

@@ -28,7 +28,7 @@ import { focusActiveDocumentSurface } from './focus.js';
 import { refreshCurrentDocument, resetDocumentWatch, resetStatusPolling } from './freshness.js';
 
 /** What background work remembers of the document it began with. */
-export interface DocumentRequest {
+interface DocumentRequest {
   readonly path: string;
   readonly repoId: string;
   readonly navigationRequestId: number;

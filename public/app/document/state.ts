@@ -22,7 +22,7 @@ export interface DocumentState {
   /** The line numbers that show the selection, from top to bottom; blank lines have none. */
   selectedLineButtons: readonly HTMLElement[];
   /** The parts of a long document that are still to be laid out. */
-  postponedParts: readonly Element[];
+  postponedParts: readonly HTMLElement[];
   layoutFrame: number | null;
   selectionPopoverFrame: number | null;
   anchoredSourceLineGutterFrame: number | null;

@@ -1,4 +1,5 @@
 import { state } from '../core/state.js';
+import { setSidebarCollapsed } from '../frame/layout.js';
 import { showTreeItemTooltip } from '../frame/tooltips.js';
 import { scheduleWorkbenchSessionPersist } from '../tabs/session.js';
 import {
@@ -90,6 +91,7 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
 
 /** Puts the keyboard into the tree, on the shown file where it is visible. */
 export function focusFileTree(): void {
+  if (state.sidebarCollapsed) setSidebarCollapsed(false);
   const item = treeItemByPath(state.currentFile) ?? visibleTreeItems()[0];
   if (item) focusTreeItem(item);
 }

@@ -12,7 +12,7 @@ import { gitChangeBadge } from '../git/changes.js';
 import { recordTreeDirectoryToggle } from './directory-states.js';
 
 /** What all rows of one drawing share. */
-export interface TreeDrawing {
+interface TreeDrawing {
   readonly changes: ReadonlyMap<string, RepositoryChange>;
   readonly isOpen: (directoryPath: string) => boolean;
 }

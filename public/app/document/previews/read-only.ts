@@ -15,10 +15,7 @@ import { fillAsNeeded } from './long-list.js';
 import { externalFileMessage, readonlyMessage } from './messages.js';
 import { ndjsonPreviewElement } from './ndjson-records.js';
 
-export type ReadonlyFilePayload = Exclude<
-  TextFilePayload | OtherFilePayload,
-  MarkdownDocumentPayload
->;
+type ReadonlyFilePayload = Exclude<TextFilePayload | OtherFilePayload, MarkdownDocumentPayload>;
 
 /** The file's bytes; the address changes with them, or the browser keeps showing the old picture. */
 function rawAddress({ path, sourceHash }: ReadonlyFilePayload): string {

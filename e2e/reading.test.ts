@@ -123,6 +123,7 @@ test('tabs open beside each other, close, and come back with the next visit', as
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
   await page.locator('.document-tab-close').click();
   await page.waitForSelector('#document-empty-state:visible');
+  expect(await page.locator('.tree-file.is-active').count()).toBe(0);
 });
 
 test('going back leaves a document that was opened at one of its lines', async () => {

@@ -13,6 +13,7 @@ import {
   isMarkdownDocument,
   renderBranchStatus,
 } from '../repository/edit-right.js';
+import { markCurrentFile } from '../sidebar/tree.js';
 import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/session.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
@@ -110,6 +111,7 @@ export function showNoDocumentSelected({
   showNoDocumentSurface();
   updateLineSelectionUi();
   renderDocumentTabs();
+  markCurrentFile();
   resetStatusPolling();
   resetDocumentWatch();
   if (pushState) replaceCurrentDocumentUrl();

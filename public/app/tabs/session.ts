@@ -78,7 +78,7 @@ export function restoreWorkbenchSessionForCurrentRepo({
     session,
     normalizeTabs: normalizeDocumentTabs,
     resolveActiveTabId: resolveActiveDocumentTabId,
-    applyTabState: applyDocumentTabState,
+    applyTabState: (tabs) => applyDocumentTabState(tabs, { render: true, revealActive: true }),
   });
   setCurrentFile(state.activeTabPath);
   restoreTreePosition(session);

@@ -3,7 +3,7 @@ import { readCurrentHead } from './git-branch.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { readDifference } from './git-difference.js';
 import type { SnapshotCommandRunner } from './git-immutable-snapshot.js';
-import { isIndexOfCommit, keepFilesHidden } from './git-index.js';
+import { isIndexOfCommit, keepPrivate, readPrivateFiles } from './git-index.js';
 import { leftoverFiles, settleInterruptedWrite } from './git-interrupted-write.js';
 
 export type BranchMove =
@@ -79,18 +79,19 @@ export async function moveBranch(
   const { repoRoot, commit, gitRunner = runGitCommand } = options;
   const head = () => readCurrentHead({ root: repoRoot }, gitRunner);
   const before = await head();
-  return keepFilesHidden(repoRoot, gitRunner, async () => {
-    try {
-      await gitRunner(repoRoot, command).catch(async (error: unknown) => {
-        // A hook that fails afterwards looks like a failure of Git.
-        if ((await head()) !== commit) throw error;
-      });
-      await completeMove(options, before);
-      return { ok: true };
-    } catch (error) {
-      return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
-    }
-  });
+  const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
+  try {
+    await gitRunner(repoRoot, command).catch(async (error: unknown) => {
+      // A hook that fails afterwards looks like a failure of Git.
+      if ((await head()) !== commit) throw error;
+    });
+    await completeMove(options, before);
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
+  } finally {
+    await keepPrivate(repoRoot, privateFiles, gitRunner);
+  }
 }
 
 export function fastForward(options: MoveOptions): Promise<BranchMove> {

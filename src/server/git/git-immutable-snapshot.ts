@@ -2,6 +2,7 @@ import { isExternalCommandExit } from '../external-command.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, takeOutOfIndex } from './git-index.js';
 import { innerRepositories } from './git-inner-repositories.js';
+import { mergeTreeArguments } from './git-merge-tree.js';
 
 /** Runs Git with variables of its own for one command, as `runGitCommand` does. */
 export type SnapshotCommandRunner = typeof runGitCommand;
@@ -60,7 +61,7 @@ export async function createImmutableGitTree({
     commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } });
   const run = (...args: string[]) => inPrivate(repoRoot, args);
   await run('read-tree', 'HEAD');
-  await takeOutOfIndex(repoRoot, await filesTakenOut(repoRoot, 'HEAD', commandRunner), inPrivate);
+  await takeOutOfIndex(repoRoot, await filesTakenOut(repoRoot, commandRunner), inPrivate);
   // Repositories inside this one have a life of their own, and an empty one cannot be added.
   const repositories = await innerRepositories(repoRoot, inPrivate);
   const exclusions = repositories.map((folder) => `:(exclude,literal)${folder}`);
@@ -132,7 +133,7 @@ export async function rebaseImmutableGitSnapshot({
 }): Promise<RebasedGitSnapshot | GitSnapshotConflict> {
   let merged: string;
   try {
-    const args = ['merge-tree', '--write-tree', remoteCommit, snapshotCommit];
+    const args = mergeTreeArguments(remoteCommit, snapshotCommit);
     merged = (await commandRunner(repoRoot, args)).stdout;
   } catch (error) {
     if (isMergeConflict(error)) return { ok: false, conflict: true };

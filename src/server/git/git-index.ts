@@ -18,46 +18,20 @@ export async function isIndexOfCommit(
   }
 }
 
-/** A lower-case letter before its path marks a file as assumed unchanged. */
-const HIDDEN_ENTRY = /^[a-z] /;
-
 /**
- * Runs what rewrites the index. Git then shows changed files again that the user had hidden from
- * it, and the next sync would publish them; so they are hidden anew.
+ * Files whose content the user keeps from Git, such as one with a password. Only the index knows of
+ * them: when it is written anew, Git tracks them again, and the next sync would publish them.
  */
-export async function keepFilesHidden<Result>(
-  repoRoot: string,
-  gitRunner: GitRunner,
-  rewriteIndex: () => Promise<Result>,
-): Promise<Result> {
-  const entries = async () =>
-    (await gitRunner(repoRoot, ['ls-files', '-v', '-z'])).stdout.split('\0');
-  const hidden = (await entries()).filter((entry) => HIDDEN_ENTRY.test(entry));
-  const result = await rewriteIndex();
-  if (hidden.length === 0) return result;
-
-  const hiddenFiles = new Set(hidden.map((entry) => entry.slice(2)));
-  const shown = (await entries())
-    .filter((entry) => !HIDDEN_ENTRY.test(entry))
-    .map((entry) => entry.slice(2))
-    .filter((file) => hiddenFiles.has(file));
-  if (shown.length > 0) {
-    await gitRunner(repoRoot, ['update-index', '--assume-unchanged', '--', ...shown]);
-  }
-  return result;
+export interface PrivateFiles {
+  /** Tracked, but assumed to be unchanged. */
+  readonly hidden: readonly string[];
+  /** Taken out of the index, not from the disk. */
+  readonly takenOut: readonly string[];
 }
 
-/**
- * The files that a commit has and that the user took out of the index but kept, such as one with a
- * password.
- */
-export async function filesTakenOut(
-  repoRoot: string,
-  commit: string,
-  gitRunner: GitRunner,
-): Promise<string[]> {
+export async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
   const options = ['--cached', '--name-only', '--no-renames', '--diff-filter=D', '-z'];
-  const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, commit]);
+  const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, 'HEAD']);
   return stdout
     .split('\0')
     .filter((file) => entryStatus(path.join(repoRoot, file))?.isDirectory() === false);
@@ -69,30 +43,58 @@ export async function takeOutOfIndex(
   gitRunner: GitRunner,
 ): Promise<void> {
   if (files.length === 0) return;
+  const remove = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch'];
   await withTextFile(files.map(literalPath).join('\0'), (list) =>
-    gitRunner(repoRoot, [
-      'rm',
-      '--cached',
-      '--force',
-      '--quiet',
-      '--ignore-unmatch',
-      ...pathsFromFile(list),
-    ]),
+    gitRunner(repoRoot, [...remove, ...pathsFromFile(list)]),
   );
 }
 
-/**
- * Makes another commit's tree the index and leaves the files alone. What the user took out of the
- * index stays out: tracked again, the next sync would publish it.
- */
-export async function moveIndex(
+async function hiddenFiles(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
+  const entries = (await gitRunner(repoRoot, ['ls-files', '-v', '-z'])).stdout.split('\0');
+  // A lower-case letter before its path marks a file as assumed unchanged.
+  return entries.filter((entry) => /^[a-z] /.test(entry)).map((entry) => entry.slice(2));
+}
+
+async function hideFiles(
   repoRoot: string,
-  { from, to }: { readonly from: string; readonly to: string },
+  files: readonly string[],
   gitRunner: GitRunner,
 ): Promise<void> {
-  const takenOut = await filesTakenOut(repoRoot, from, gitRunner);
-  await keepFilesHidden(repoRoot, gitRunner, () =>
-    gitRunner(repoRoot, ['read-tree', '--reset', '-i', to]),
-  );
+  if (files.length === 0) return;
+  const tracked = (await gitRunner(repoRoot, ['ls-files', '-z'])).stdout.split('\0');
+  const wanted = new Set(files);
+  const present = tracked.filter((file) => wanted.has(file));
+  await gitRunner(repoRoot, ['update-index', '--assume-unchanged', '--', ...present]);
+}
+
+export async function readPrivateFiles(
+  repoRoot: string,
+  gitRunner: GitRunner,
+): Promise<PrivateFiles> {
+  const [hidden, takenOut] = await Promise.all([
+    hiddenFiles(repoRoot, gitRunner),
+    filesTakenOut(repoRoot, gitRunner),
+  ]);
+  return { hidden, takenOut };
+}
+
+/** Tells Git again, after it wrote the index, what it has to leave alone. */
+export async function keepPrivate(
+  repoRoot: string,
+  { hidden, takenOut }: PrivateFiles,
+  gitRunner: GitRunner,
+): Promise<void> {
   await takeOutOfIndex(repoRoot, takenOut, gitRunner);
+  await hideFiles(repoRoot, hidden, gitRunner);
+}
+
+/** Makes a commit's tree the index, and leaves the files on disk as they are. */
+export async function replaceIndex(
+  repoRoot: string,
+  commit: string,
+  privateFiles: PrivateFiles,
+  gitRunner: GitRunner,
+): Promise<void> {
+  await gitRunner(repoRoot, ['read-tree', '--reset', '-i', commit]);
+  await keepPrivate(repoRoot, privateFiles, gitRunner);
 }

@@ -74,6 +74,9 @@ async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
   };
   await user.write('hidden.md', 'never publish this');
   await user.git('update-index', '--skip-worktree', 'hidden.md');
+  await user.git('rm', '--quiet', '--cached', 'secret.env');
+  await user.write('.git/info/exclude', 'secret.env\n');
+  await user.write('secret.env', 'never publish this');
   await user.write('ignored.log', 'never publish this');
   const info = await user.info();
 
@@ -111,7 +114,7 @@ test(
     for (let seed = firstSeed; seed === firstSeed || Date.now() < end; seed += 1) {
       const files = Object.fromEntries(SHARED_DOCUMENTS.map((file) => [file, sharedDocument()]));
       const fixture = await createGitFixture({
-        files: { ...files, 'hidden.md': '', '.gitignore': '*.log\n' },
+        files: { ...files, 'hidden.md': '', 'secret.env': '', '.gitignore': '*.log\n' },
       });
       try {
         await runSeed(seed, fixture);

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../types/git.js';
 import { readCurrentHead } from './git-branch.js';
-import { moveIndex } from './git-index.js';
+import { readPrivateFiles, replaceIndex } from './git-index.js';
 import { isWritten } from './git-interrupted-write.js';
 import { applyPatch, checkPatch } from './git-patch.js';
 import {
@@ -47,13 +47,14 @@ export async function applyPreparedDirtyRemoteMerge(
     recoveryRef: '',
     patch: 'none',
     branch: 'none',
-    index: 'none',
+    privateFiles: null,
   };
   try {
     if (preparation.hasPatch) await checkPatch(patch);
     if (await merge.hasMoved()) {
       return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
     }
+    const privateFiles = await readPrivateFiles(repoRoot, merge.gitRunner);
 
     progress.recoveryRef = recoveryReference(merge.now());
     const recovery = [progress.recoveryRef, snapshot.snapshotCommit];
@@ -70,9 +71,8 @@ export async function applyPreparedDirtyRemoteMerge(
     const move = [`refs/heads/${branch}`, remoteCommit, snapshot.baseCommit];
     await run('advance branch', 'update-ref', '-m', 'Corvane merged remote changes', ...move);
     progress.branch = 'done';
-    progress.index = 'begun';
-    const indexMove = { from: snapshot.baseCommit, to: remoteCommit };
-    await moveIndex(repoRoot, indexMove, at('reset index'));
+    progress.privateFiles = privateFiles;
+    await replaceIndex(repoRoot, remoteCommit, privateFiles, at('reset index'));
 
     const head = await readCurrentHead(merge.repo, merge.gitRunner);
     const write = { wanted: rebased.rebasedCommit, other: snapshot.snapshotCommit };

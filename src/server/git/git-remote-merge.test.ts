@@ -104,6 +104,18 @@ test('changes that are already in the files only move the branch', async () => {
   expect(await user.git('rev-parse', 'HEAD')).toBe(remoteCommit);
 });
 
+test('a draft in a folder that was renamed there is no conflict', async () => {
+  const { user, colleague, repo } = await behindClone({ 'notes/1.md': text });
+  await user.git('pull', '--quiet');
+  await colleague.git('mv', 'notes', 'ideas');
+  await colleague.publish();
+  await user.write('notes/draft.md', 'draft\n');
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({
+    ok: true,
+    changes: [{ path: 'notes/draft.md' }],
+  });
+});
+
 test('files that the user hid from Git stay hidden', async () => {
   const { user, repo } = await behindClone({ ...theirs, 'other.md': `${text}six\n` });
   await user.git('update-index', '--assume-unchanged', 'plan.md');
@@ -247,8 +259,16 @@ test(
   'a merge that fails at any step leaves everything as before',
   { timeout: 60_000 },
   async () => {
-    const { user, repo, head, remoteCommit } = await behindClone({ ...theirs, 'new.md': 'new\n' });
+    const { user, repo, head, remoteCommit } = await behindClone({
+      ...theirs,
+      'new.md': 'new\n',
+      'other.md': `${text}six\n`,
+    });
     await user.write('plan.md', mine);
+    await user.git('update-index', '--assume-unchanged', 'other.md');
+    await user.write('other.md', mine);
+    await user.git('rm', '--quiet', '--cached', '.gitignore');
+    await user.write('.git/info/exclude', '.gitignore\n');
     const steps = [
       ['Corvane remote merge recovery', 'after', 'create recovery ref'],
       ['--include=*.gitattributes', 'before', 'merge remote'],
@@ -262,8 +282,9 @@ test(
       const killed = intervening(fragment, moment, () => Promise.reject(new Error('killed')));
       const result = await mergeRemoteChanges({ repo, allowLocalChanges: true, ...killed });
       expect(result, `${fragment} ${moment}`).toMatchObject({ code: 'merge_failed', step });
-      expect(await user.git('status', '--porcelain')).toBe('M plan.md');
+      expect(await user.git('status', '--porcelain')).toBe('D  .gitignore\n M plan.md');
       expect(await user.read('plan.md')).toBe(mine);
+      expect(await user.read('other.md')).toBe(mine);
       expect(await user.git('rev-parse', 'HEAD')).toBe(head);
       await expectNothingLeft(user);
     }

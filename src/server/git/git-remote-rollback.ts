@@ -4,7 +4,7 @@ import {
   createImmutableGitTree,
   type SnapshotCommandRunner,
 } from './git-immutable-snapshot.js';
-import { moveIndex } from './git-index.js';
+import { type PrivateFiles, replaceIndex } from './git-index.js';
 import { settleInterruptedWrite } from './git-interrupted-write.js';
 import { applyPatch } from './git-patch.js';
 import type { DirtyRemoteMergePreparation } from './git-remote-preparations.js';
@@ -17,7 +17,8 @@ export interface RemoteMergeProgress {
   recoveryRef: string;
   patch: StepProgress;
   branch: StepProgress;
-  index: StepProgress;
+  /** What to keep from Git when the index is put back; null while it is untouched. */
+  privateFiles: PrivateFiles | null;
 }
 
 export interface DirtyRemoteMerge {
@@ -40,8 +41,8 @@ async function restoreBranchAndIndex(
     const move = [branchRef, baseline.head, remote.remoteCommit];
     await gitRunner(repoRoot, ['update-ref', '-m', message, ...move]);
   }
-  if (progress.index !== 'none') {
-    await moveIndex(repoRoot, { from: remote.remoteCommit, to: 'HEAD' }, gitRunner);
+  if (progress.privateFiles) {
+    await replaceIndex(repoRoot, 'HEAD', progress.privateFiles, gitRunner);
   }
 }
 

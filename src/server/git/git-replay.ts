@@ -1,6 +1,7 @@
 import { remoteBranchRef } from './git-branch.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
 import { moveBranch } from './git-fast-forward.js';
+import { mergeTreeArguments } from './git-merge-tree.js';
 import { failedAt } from './git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js';
@@ -20,7 +21,7 @@ async function rebasedCommit(
   remote: string,
   remoteTree: string,
 ): Promise<string> {
-  const merged = await git('merge-tree', '--write-tree', '--name-only', remote, commit);
+  const merged = await git(...mergeTreeArguments(remote, commit));
   const [tree = ''] = merged.split('\n');
   if (tree === remoteTree) return remote;
 

@@ -31,7 +31,7 @@ export interface PrivateFiles {
 
 export async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
   const options = ['--cached', '--name-only', '--no-renames', '--diff-filter=D', '-z'];
-  const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, 'HEAD']);
+  const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, 'HEAD', '--']);
   return stdout
     .split('\0')
     .filter((file) => entryStatus(path.join(repoRoot, file))?.isDirectory() === false);

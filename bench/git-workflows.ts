@@ -3,7 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { gitStatusPayload } from '../src/server/git/git-status.js';
-import { syncSelectedFiles } from '../src/server/git/git-sync.js';
+import { syncSelectedFiles } from '../src/server/git/sync/git-sync.js';
 import { createRepositoryInfo } from '../src/server/repository/repositories.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';

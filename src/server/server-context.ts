@@ -8,7 +8,7 @@ import { type GitRunner, runGitCommand } from './git/git-command.js';
 import {
   createRemoteMergePreparationStore,
   type RemoteMergePreparationStore,
-} from './git/git-remote-preparations.js';
+} from './git/remote/git-remote-preparations.js';
 import { createRuntimeBranchReader, type RuntimeBranchReader } from './repository/head-state.js';
 import type { OpenablePath } from './repository/paths.js';
 import { createRepository } from './repository/repositories.js';

@@ -3,7 +3,7 @@ import {
   externalCommandState,
   textProperty,
 } from '../external-command.js';
-import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { gitSyncTranslator, type MessageLanguage } from './sync/git-sync-messages.js';
 
 const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
   ok: '',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { mergeRemoteChanges } from './git-remote-apply.js';
+import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { gitStatusPayload } from './git-status.js';
-import { syncSelectedFiles } from './git-sync.js';
+import { syncSelectedFiles } from './sync/git-sync.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 test('only a submodule that the user moved is published', async () => {

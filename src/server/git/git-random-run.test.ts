@@ -4,10 +4,10 @@ import { expect, test } from 'vitest';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from './git-command.js';
-import { publishCurrentBranch } from './git-publish-branch.js';
-import { mergeRemoteChanges } from './git-remote-apply.js';
+import { publishCurrentBranch } from './sync/git-publish-branch.js';
+import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { gitStatusPayload } from './git-status.js';
-import { syncSelectedFiles } from './git-sync.js';
+import { syncSelectedFiles } from './sync/git-sync.js';
 import {
   committedTexts,
   createBusyRepository,

@@ -2,19 +2,19 @@ import type { Locale } from '../../../public/i18n.js';
 import type { JsonObject } from '../../content/json-value.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
-import { createCorvaneShareLink } from '../git/corvane-open-link.js';
+import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
 import type { GitRunner } from '../git/git-command.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
   mergeRemoteChanges,
-} from '../git/git-remote-apply.js';
-import { prepareRemoteChanges } from '../git/git-remote-prepare.js';
-import { inspectRemoteSync } from '../git/git-remote-sync.js';
+} from '../git/remote/git-remote-apply.js';
+import { prepareRemoteChanges } from '../git/remote/git-remote-prepare.js';
+import { inspectRemoteSync } from '../git/remote/git-remote-sync.js';
 import { normalizeSelectedFiles } from '../git/git-selection.js';
-import { publishCorvaneShareLink } from '../git/git-share-publish.js';
+import { publishCorvaneShareLink } from '../git/links/git-share-publish.js';
 import { gitStatusPayload } from '../git/git-status.js';
-import { syncSelectedFiles } from '../git/git-sync.js';
+import { syncSelectedFiles } from '../git/sync/git-sync.js';
 import {
   canEditRequest,
   requireEditableRequest,

@@ -1,0 +1,138 @@
+import type { MessageCatalog } from '../../../../public/i18n.js';
+import { extractTitle } from '../../../content/markdown/document-title.js';
+import type { WorktreeInfo } from '../../../types/repository.js';
+import { listGitWorktrees } from '../../repository/git-worktrees.js';
+import { githubRepositoryIdentityFromRemote } from '../../repository/github-remote.js';
+import { isAncestor, remoteBranchRef } from '../git-branch.js';
+import { type GitRunner, literalPath, runGitCommand } from '../git-command.js';
+import { createShareTranslator } from './git-share-translator.js';
+import type { MessageLanguage } from '../sync/git-sync-messages.js';
+import { corvaneHttpsOpenUrl, corvaneShareUrl, normalizeGitRevision } from './hosted-links.js';
+
+export const CORVANE_OPEN_LINK_MESSAGES: MessageCatalog = Object.freeze({
+  en: Object.freeze({
+    'open.repositoryRequired': 'A Git repository root is required.',
+    'open.githubOriginRequired':
+      'The repository must have a GitHub origin before creating a shareable link.',
+    'open.currentWorktreeRequired': 'Could not identify the current Git worktree.',
+    'share.repositoryRequired': 'Open a Git repository before creating a share link.',
+    'share.primaryRequired': 'Share links are available only from the primary worktree.',
+    'share.mainRequired':
+      'Share links are available only from the main branch of the primary worktree.',
+    'share.githubOriginRequired': 'This repository does not have a recognizable GitHub origin.',
+    'share.documentModified': 'This document has uncommitted changes. Sync it before sharing.',
+    'share.documentUncommitted':
+      'This document has not been committed yet. Sync it before sharing.',
+    'share.documentUnpublished':
+      'This document is committed but has not been published to origin/main.',
+  }),
+  'zh-CN': Object.freeze({
+    'open.repositoryRequired': '需要提供 Git 仓库根目录。',
+    'open.githubOriginRequired': '创建可分享链接前，仓库必须配置 GitHub origin。',
+    'open.currentWorktreeRequired': '无法识别当前 Git 工作区。',
+    'share.repositoryRequired': '需要先打开一个 Git 仓库。',
+    'share.primaryRequired': '分享链接只支持主工作区。',
+    'share.mainRequired': '分享链接只支持主工作区的 main 分支。',
+    'share.githubOriginRequired': '当前仓库没有可识别的 GitHub origin。',
+    'share.documentModified': '当前文档还有未提交修改，请先同步当前文档。',
+    'share.documentUncommitted': '当前文档还没有提交记录，请先同步当前文档。',
+    'share.documentUnpublished': '当前文档已经提交，但尚未发布到 origin/main。',
+  }),
+});
+
+export type ShareLinkErrorCode =
+  | 'repository_required'
+  | 'primary_required'
+  | 'main_required'
+  | 'github_origin_required'
+  | 'document_not_committed'
+  | 'document_not_published';
+
+/** Why a document cannot be shared as it stands. */
+export class ShareLinkError extends Error {
+  override readonly name = 'ShareLinkError';
+
+  constructor(
+    readonly code: ShareLinkErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export interface LinkedDocument extends MessageLanguage {
+  readonly repoRoot: string;
+  readonly file: string;
+  readonly gitRunner?: GitRunner | undefined;
+  readonly readOrigin?: (repoRoot: string) => Promise<string>;
+  readonly listWorktrees?: (repoRoot: string) => Promise<readonly WorktreeInfo[]>;
+}
+
+function originReader(gitRunner: GitRunner) {
+  return async (repoRoot: string) =>
+    (await gitRunner(repoRoot, ['remote', 'get-url', 'origin'])).stdout;
+}
+
+/** The published text only names the document; the link holds without it. */
+async function publishedTitle(
+  git: (...args: string[]) => Promise<string>,
+  rev: string,
+  file: string,
+): Promise<string> {
+  const text = await git('show', `${rev}:${file}`).catch(() => '');
+  return extractTitle(text, file);
+}
+
+/** A link to the document as the remote's main branch holds it; rejects when it does not yet. */
+export async function createCorvaneShareLink({
+  repoRoot,
+  file,
+  locale,
+  language,
+  gitRunner = runGitCommand,
+  readOrigin = originReader(gitRunner),
+  listWorktrees = (root) => listGitWorktrees(root, { gitRunner }),
+}: LinkedDocument): Promise<string> {
+  const translate = createShareTranslator(CORVANE_OPEN_LINK_MESSAGES, locale ?? language);
+  const refusal = (code: ShareLinkErrorCode, key: string) =>
+    new ShareLinkError(code, translate(key));
+  const git = async (...args: string[]) => (await gitRunner(repoRoot, args)).stdout;
+
+  if (!repoRoot) throw refusal('repository_required', 'share.repositoryRequired');
+  const worktree = (await listWorktrees(repoRoot)).find((candidate) => candidate.current);
+  if (!worktree?.primary) throw refusal('primary_required', 'share.primaryRequired');
+  if (worktree.branch !== 'main') throw refusal('main_required', 'share.mainRequired');
+  const repository = githubRepositoryIdentityFromRemote(await readOrigin(repoRoot));
+  if (repository === '') throw refusal('github_origin_required', 'share.githubOriginRequired');
+
+  const document = ['--', literalPath(file)];
+  const status = await git('status', '--porcelain=v1', '--untracked-files=all', ...document);
+  if (status.trim() !== '') throw refusal('document_not_committed', 'share.documentModified');
+  // Unlike "log", "rev-list" never prints signatures along.
+  const rev = normalizeGitRevision(await git('rev-list', '-1', 'HEAD', ...document));
+  if (rev === '') throw refusal('document_not_committed', 'share.documentUncommitted');
+  if (!(await isAncestor({ root: repoRoot }, rev, remoteBranchRef('main'), gitRunner))) {
+    throw refusal('document_not_published', 'share.documentUnpublished');
+  }
+  const title = await publishedTitle(git, rev, file);
+  return corvaneShareUrl({ repository, file, rev, title });
+}
+
+/** A link that opens the document, in this worktree, wherever the repository is cloned. */
+export async function createCorvaneOpenLink({
+  repoRoot,
+  file,
+  locale,
+  language,
+  gitRunner = runGitCommand,
+  readOrigin = originReader(gitRunner),
+  listWorktrees = (root) => listGitWorktrees(root, { gitRunner }),
+}: LinkedDocument): Promise<string> {
+  const translate = createShareTranslator(CORVANE_OPEN_LINK_MESSAGES, locale ?? language);
+  if (!repoRoot) throw new Error(translate('open.repositoryRequired'));
+  const repository = githubRepositoryIdentityFromRemote(await readOrigin(repoRoot));
+  if (repository === '') throw new Error(translate('open.githubOriginRequired'));
+  const worktree = (await listWorktrees(repoRoot)).find((candidate) => candidate.current);
+  if (!worktree) throw new Error(translate('open.currentWorktreeRequired'));
+  return corvaneHttpsOpenUrl({ repository, file, worktree: worktree.primary ? '' : worktree.id });
+}

@@ -1,0 +1,76 @@
+import { createTranslator, type MessageCatalog, type Translator } from '../../../../public/i18n.js';
+import type { MessageLanguage } from '../sync/git-sync-messages.js';
+
+export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
+  en: Object.freeze({
+    'result.title': 'Remote merge needs attention',
+    'result.help':
+      'Corvane left your local files uncommitted. Copy the prompt only if you want an AI Agent to continue.',
+    'error.noBranch':
+      'The current worktree is not on a branch, so Corvane cannot check its remote branch.',
+    'error.noOrigin': 'Git remote `origin` is not configured.',
+    'error.remoteBranchMissing': 'Remote branch origin/{branch} does not exist yet.',
+    'error.diverged':
+      'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',
+    'error.remoteChanged':
+      'The fetched remote version changed before Corvane could apply it. Nothing was changed; Corvane will check the newer version.',
+    'error.preparationExpired':
+      'The prepared remote update expired before it could be applied. Nothing was changed; Corvane will prepare it again.',
+    'error.confirmLocalChanges':
+      'Local files changed while Corvane checked the remote. Review the changes and choose “Merge remote changes” if you want to continue.',
+    'error.workspaceChanged':
+      'The workspace changed while Corvane prepared the remote merge. Nothing was applied. Try again after the current edit is saved.',
+    'error.conflict':
+      'The remote update conflicts with local edits. Corvane did not apply the merge to the real workspace.',
+    'error.rollback':
+      'Corvane could not fully roll back an interrupted remote merge. Preserve the recovery ref and hand the repository to an AI Agent.',
+    'prompt.title': 'Please finish this Corvane remote merge:',
+    'prompt.repository': 'Repository: {repo}',
+    'prompt.repositoryPath': 'Repository path: {path}',
+    'prompt.branch': 'Current branch: {branch}',
+    'prompt.step': 'Failed step: {step}',
+    'prompt.error': 'Error output:',
+    'prompt.recovery': 'Recovery ref: {ref}',
+    'prompt.files': 'Affected files:',
+    'prompt.goals': 'Goals:',
+    'prompt.goal1': '1. Preserve every uncommitted local change.',
+    'prompt.goal2': '2. Merge origin/{branch} into the local workspace and resolve conflicts.',
+    'prompt.goal3': '3. Leave the result uncommitted and do not push it.',
+  }),
+  'zh-CN': Object.freeze({
+    'result.title': '合并远端修改需要处理',
+    'result.help':
+      'Corvane 会保留本地文件为未提交状态。只有需要 AI Agent 继续处理时，才复制下面的提示词。',
+    'error.noBranch': '当前工作树不在分支上，Corvane 无法检查对应的远端分支。',
+    'error.noOrigin': '尚未配置 Git 远端 `origin`。',
+    'error.remoteBranchMissing': '远端分支 origin/{branch} 尚不存在。',
+    'error.diverged': '当前分支与 origin/{branch} 已经分叉。Corvane 没有改写任何一侧的历史。',
+    'error.remoteChanged':
+      '准备应用期间，已获取的远端版本发生了变化。Corvane 没有修改工作区，并会按较新的版本重新检查。',
+    'error.preparationExpired':
+      '远端更新的准备结果在应用前已经失效。Corvane 没有修改工作区，并会重新准备。',
+    'error.confirmLocalChanges':
+      '检查远端期间本地文件发生了变化。请查看改动，并在愿意继续时点击“合并远端修改”。',
+    'error.workspaceChanged':
+      '准备合并期间工作区仍在变化。Corvane 没有应用任何修改；请等待当前编辑保存后重试。',
+    'error.conflict': '远端更新与本地编辑发生冲突。Corvane 没有把冲突应用到真实工作区。',
+    'error.rollback':
+      'Corvane 未能完整回退一次中断的远端合并。请保留恢复引用，并交给 AI Agent 处理。',
+    'prompt.title': '请继续处理 Corvane 的远端合并：',
+    'prompt.repository': '仓库：{repo}',
+    'prompt.repositoryPath': '仓库路径：{path}',
+    'prompt.branch': '当前分支：{branch}',
+    'prompt.step': '失败步骤：{step}',
+    'prompt.error': '错误输出：',
+    'prompt.recovery': '恢复引用：{ref}',
+    'prompt.files': '涉及文件：',
+    'prompt.goals': '目标：',
+    'prompt.goal1': '1. 保留全部尚未提交的本地修改。',
+    'prompt.goal2': '2. 把 origin/{branch} 合入本地工作区并处理冲突。',
+    'prompt.goal3': '3. 最终结果保持未提交，不要推送。',
+  }),
+});
+
+export function remoteSyncTranslator({ locale, language }: MessageLanguage): Translator {
+  return createTranslator(REMOTE_SYNC_MESSAGES, locale ?? language);
+}

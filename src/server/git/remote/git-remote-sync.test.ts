@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { GitRunner } from '../git-command.js';
+import { inspectRemoteSync } from './git-remote-sync.js';
+import { useGitFixture } from '../testing/use-git-fixture.js';
+
+const now = () => new Date('2025-01-02T03:04:05Z');
+
+test('a branch behind its remote names every path that would change', async () => {
+  const { user, colleague } = await useGitFixture({ files: { 'old.md': 'text\n', 'a.md': 'a\n' } });
+  await colleague.git('mv', 'old.md', 'new.md');
+  const remoteCommit = await colleague.publish();
+  await user.git('mv', 'a.md', 'b.md');
+  // A clone of one branch remembers no other by itself.
+  await user.git('config', 'remote.origin.fetch', '+refs/heads/none:refs/remotes/origin/none');
+
+  const repo = await user.info();
+  expect(await inspectRemoteSync({ repo, refresh: false, now })).toMatchObject({ behind: 0 });
+  expect(await inspectRemoteSync({ repo, now })).toEqual({
+    ok: true,
+    repo: 'notes',
+    branch: 'main',
+    checkedAt: '2025-01-02T03:04:05.000Z',
+    head: await user.git('rev-parse', 'HEAD'),
+    remoteCommit,
+    remoteRef: 'refs/remotes/origin/main',
+    ahead: 0,
+    behind: 1,
+    state: 'remote_ahead',
+    localChangeCount: 1,
+    incomingFiles: ['new.md', 'old.md'],
+    incomingCount: 2,
+  });
+});
+
+test('commits on one side or both give the state', async () => {
+  const { user, colleague } = await useGitFixture();
+  const repo = await user.info();
+  const state = async () => (await inspectRemoteSync({ repo })).state;
+  expect(await state()).toBe('current');
+  await user.commit({ 'mine.md': '' });
+  expect(await state()).toBe('local_ahead');
+  await colleague.publish({ 'theirs.md': '' });
+  expect(await state()).toBe('diverged');
+});
+
+test('a check that cannot be made says why', async () => {
+  const { user } = await useGitFixture();
+  const repo = await user.info();
+  const noGit: GitRunner = async () => {
+    throw new Error('Git ran');
+  };
+  expect(
+    await inspectRemoteSync({ repo: { ...repo, branch: '' }, gitRunner: noGit }),
+  ).toMatchObject({
+    ok: false,
+    code: 'no_branch',
+    state: 'unavailable',
+    behind: 0,
+    incomingFiles: [],
+  });
+  for (const refresh of [true, false]) {
+    expect(await inspectRemoteSync({ repo: { ...repo, branch: 'new' }, refresh })).toMatchObject({
+      code: 'no_remote_branch',
+      error: 'Remote branch origin/new does not exist yet.',
+    });
+  }
+  expect(await inspectRemoteSync({ repo, gitRunner: noGit, locale: 'zh-CN' })).toMatchObject({
+    code: 'check_failed',
+    error: 'Git ran',
+  });
+  await user.git('remote', 'remove', 'origin');
+  expect(await inspectRemoteSync({ repo })).toMatchObject({
+    code: 'check_failed',
+    error: 'Git remote `origin` is not configured.',
+  });
+});

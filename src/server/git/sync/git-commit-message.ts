@@ -1,0 +1,32 @@
+import { truncateText } from '../truncate-text.js';
+
+const SUBJECT_LENGTH = 72;
+
+/** For commands that read or write messages: the user may have told Git to expect another encoding. */
+export const UTF8_MESSAGES: readonly string[] = [
+  '-c',
+  'i18n.commitEncoding=UTF-8',
+  '-c',
+  'i18n.logOutputEncoding=UTF-8',
+];
+
+/** The note's first line as the subject; its rest and the list of files as the body. */
+export function commitMessageForContext({
+  files,
+  note,
+}: {
+  readonly files: readonly string[];
+  readonly note: string;
+}): { readonly subject: string; readonly body: string } {
+  const [first = '', ...rest] = note.split(/\r?\n/);
+  const title = first.trim();
+  const paragraphs = [
+    title.length > SUBJECT_LENGTH ? title : '',
+    rest.join('\n').trim(),
+    ['Files:', ...files.map((file) => `- ${file}`)].join('\n'),
+  ];
+  return {
+    subject: truncateText(title, SUBJECT_LENGTH) || 'Sync Corvane files',
+    body: paragraphs.filter(Boolean).join('\n\n'),
+  };
+}

@@ -1,0 +1,106 @@
+import { isExternalCommandExit } from '../../external-command.js';
+import {
+  type CommitCounts,
+  compareWithRemote,
+  fetchBranch,
+  isAncestor,
+  remoteBranchRef,
+  reportsMissingRemoteBranch,
+} from '../git-branch.js';
+import type { GitRunner } from '../git-command.js';
+import { refusal, runnerAt, runStep } from '../git-step.js';
+import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import type { GitSyncRepository } from './git-sync-result.js';
+
+interface PublicationContext extends MessageLanguage {
+  readonly repo: GitSyncRepository;
+}
+
+/** Fetches the branch from the origin; answers false while the origin has no such branch. */
+export async function fetchRemoteBranch(
+  { repo }: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  try {
+    await fetchBranch(repo, repo.branch, runnerAt('fetch', gitRunner));
+    return true;
+  } catch (error) {
+    // A branch made from another remote branch has that one as upstream.
+    if (reportsMissingRemoteBranch(error)) return false;
+    throw error;
+  }
+}
+
+/** How the branch stands to the one on the remote. */
+export interface RemotePosition extends CommitCounts {
+  /** Both have a history of their own, and a person has to say which one counts. */
+  readonly diverged: boolean;
+}
+
+/** Whether the branch holds commits that were on the remote until somebody took them off. */
+async function holdsRemovedCommits(
+  { repo }: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  const remoteRef = remoteBranchRef(repo.branch);
+  try {
+    const { stdout } = await gitRunner(repo.root, [
+      'merge-base',
+      '--fork-point',
+      remoteRef,
+      'HEAD',
+    ]);
+    return !(await isAncestor(repo, stdout.trim(), remoteRef, gitRunner));
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
+  }
+}
+
+export async function readRemotePosition(
+  context: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<RemotePosition> {
+  const counts = await compareWithRemote(context, gitRunner);
+  if (counts.ahead === 0) return { ...counts, diverged: false };
+  const run = runnerAt('compare remote', gitRunner);
+  const diverged = counts.behind > 0 || (await holdsRemovedCommits(context, run));
+  return { ...counts, diverged };
+}
+
+/** Asks the remote itself whether its branch holds the commit. */
+export async function verifyRemotePublication(
+  context: PublicationContext,
+  revision: string,
+  gitRunner: GitRunner,
+): Promise<void> {
+  const { repo } = context;
+  const { branch } = repo;
+  const run = runnerAt('verify publication', gitRunner);
+  await fetchBranch(repo, branch, run);
+  if (await isAncestor(repo, revision, remoteBranchRef(branch), run)) return;
+  const translate = gitSyncTranslator(context);
+  throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
+}
+
+/** Pushes a commit by its id, so that commits made meanwhile do not travel along. */
+export async function pushCommit(
+  context: PublicationContext,
+  commit: string,
+  gitRunner: GitRunner,
+): Promise<void> {
+  const target = `${commit}:refs/heads/${context.repo.branch}`;
+  await runStep(context, 'push', gitRunner, ['push', 'origin', target]);
+}
+
+/** Written as settings, since Git's own command refuses in a clone of one other branch. */
+export async function setUpstream(
+  context: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<void> {
+  const { branch } = context.repo;
+  const set = (name: string, value: string) =>
+    runStep(context, 'set upstream', gitRunner, ['config', `branch.${branch}.${name}`, value]);
+  await set('remote', 'origin');
+  await set('merge', `refs/heads/${branch}`);
+}

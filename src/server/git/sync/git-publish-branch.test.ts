@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { runGitCommand } from '../git-command.js';
+import { publishCurrentBranch } from './git-publish-branch.js';
+import type { TestClone } from '../testing/git-fixture.js';
+import { useGitFixture } from '../testing/use-git-fixture.js';
+
+/** Publishes the branch, and counts the pushes it took. */
+async function publish(clone: TestClone) {
+  let pushes = 0;
+  const result = await publishCurrentBranch({
+    repo: await clone.info(),
+    files: ['./a.md'],
+    gitRunner: (cwd, args) => {
+      if (args.includes('push')) pushes += 1;
+      return runGitCommand(cwd, args);
+    },
+  });
+  return { result, pushes };
+}
+
+test('pushes only what the remote lacks', async () => {
+  const { user, colleague } = await useGitFixture();
+  const head = await user.commit({ 'a.md': 'a' });
+  const published = {
+    ok: true,
+    repo: 'notes',
+    branch: 'main',
+    files: ['a.md'],
+    publishedHead: head,
+  };
+  expect(await publish(user)).toEqual({ result: published, pushes: 1 });
+  expect(await publish(user)).toEqual({ result: published, pushes: 0 });
+
+  await colleague.git('pull', '--quiet');
+  await colleague.publish({ 'b.md': 'b' });
+  expect(await publish(user)).toEqual({ result: published, pushes: 0 });
+});
+
+test('a new branch gets its upstream', async () => {
+  const { user } = await useGitFixture();
+  await user.git('switch', '--quiet', '--create', 'draft');
+  expect(await publish(user)).toMatchObject({ result: { ok: true }, pushes: 1 });
+  expect(await user.git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/draft');
+});
+
+test('a branch switched meanwhile is not published in place of the other', async () => {
+  const { user } = await useGitFixture();
+  const result = await publishCurrentBranch({
+    repo: await user.info(),
+    gitRunner: async (cwd, args) => {
+      const output = await runGitCommand(cwd, args);
+      if (args[0] === 'status') {
+        await user.git('switch', '--quiet', '--create', 'private');
+        await user.commit();
+      }
+      return output;
+    },
+  });
+  expect(result).toMatchObject({ ok: false, step: 'head changed' });
+  expect(await user.git('ls-remote', 'origin', 'main')).toContain(
+    await user.git('rev-parse', 'main'),
+  );
+});
+
+test('refuses uncommitted changes, then diverged histories', async () => {
+  const { user, colleague } = await useGitFixture();
+  await colleague.publish({ 'b.md': 'b' });
+  await user.write('a.md', 'a');
+  expect((await publish(user)).result).toMatchObject({
+    ok: false,
+    step: 'validate',
+    error: expect.stringContaining('still uncommitted local changes'),
+  });
+  await user.commit();
+  expect(await publish(user)).toMatchObject({
+    result: { ok: false, step: 'compare remote', error: expect.stringMatching(/publishing\.$/) },
+    pushes: 0,
+  });
+});

@@ -1,0 +1,63 @@
+import type { GitSyncFailure, PublishedBranch } from '../../../types/git.js';
+import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
+import { type GitRunner, runGitCommand } from '../git-command.js';
+import { commandErrorText } from '../git-error-text.js';
+import { type PathTest, preflightGitSync } from './git-preflight.js';
+import {
+  fetchRemoteBranch,
+  pushCommit,
+  readRemotePosition,
+  setUpstream,
+  verifyRemotePublication,
+} from './git-publication.js';
+import { normalizeSelectedFiles } from '../git-selection.js';
+import { readRepositoryChanges } from '../git-status.js';
+import { refusal, runnerAt, stepOf } from '../git-step.js';
+import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
+
+interface PublishBranchOptions extends MessageLanguage {
+  readonly repo: GitSyncRepository;
+  /** Only reported back. */
+  readonly files?: readonly string[];
+  readonly gitRunner?: GitRunner | undefined;
+  readonly operationPathExists?: PathTest | undefined;
+}
+
+/** Publishes the commits of a clean worktree's branch; commits nothing and never rejects. */
+export async function publishCurrentBranch({
+  repo,
+  files = [],
+  gitRunner = runGitCommand,
+  operationPathExists,
+  ...language
+}: PublishBranchOptions): Promise<PublishedBranch | GitSyncFailure> {
+  const translate = gitSyncTranslator(language);
+  const context = { repo, locale: translate.locale };
+  const selection = normalizeSelectedFiles(files);
+  try {
+    await preflightGitSync(context, gitRunner, operationPathExists);
+    const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
+    if (changes.length > 0) {
+      throw refusal('validate', translate('error.uncommittedBeforePublish'));
+    }
+    const { commit: head, branch } = await readCheckout(repo, gitRunner);
+    if (branch !== repo.branch) throw refusal('head changed', translate('error.headChanged'));
+    const hasRemote =
+      (await hasUpstreamBranch(context, gitRunner)) &&
+      (await fetchRemoteBranch(context, gitRunner));
+    const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
+    if (remote?.diverged) throw refusal('compare remote', translate('error.divergedPublish'));
+    if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
+    await verifyRemotePublication(context, head, gitRunner);
+    if (!remote) await setUpstream(context, gitRunner);
+    return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
+  } catch (error) {
+    return failurePayload({
+      ...context,
+      files: selection,
+      step: stepOf(error) || 'git',
+      error: commandErrorText(error, context),
+    });
+  }
+}

@@ -1,0 +1,91 @@
+import type { RepositoryChange } from '../../../types/git.js';
+import { innerRepositories } from '../git-inner-repositories.js';
+import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
+import { pathsWithOrigins } from '../git-selection.js';
+import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
+import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
+import { gitSyncTranslator } from './git-sync-messages.js';
+import type { SyncRun } from './git-sync-run.js';
+
+/** What a sync knows of the worktree and its remote before it commits. */
+export interface SyncPreparation {
+  readonly worktree: WorktreeCapture;
+  readonly innerRepositories: readonly string[];
+  /** Null while the origin has no such branch. */
+  readonly remote: RemotePosition | null;
+}
+
+export function unselectedChanges(
+  run: SyncRun,
+  changes: readonly RepositoryChange[],
+): readonly RepositoryChange[] {
+  const selected = new Set(run.files);
+  return changes.filter(({ path }) => !selected.has(path));
+}
+
+function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange[]): void {
+  const translate = gitSyncTranslator(run);
+  if (run.files.length === 0) throw refusal('validate', translate('error.noLocalChanges'));
+  const changed = new Set(changes.map(({ path }) => path));
+  const selected = run.files.filter((file) => changed.has(file));
+  // The old path of a rename may be named along with the new one, but not alone.
+  const known = new Set(pathsWithOrigins(selected, changes));
+  const unchanged = run.files.filter((file) => !known.has(file));
+  if (unchanged.length > 0) {
+    const files = unchanged.join(', ');
+    throw refusal('validate', translate('error.selectedFilesUnchanged', { files }));
+  }
+}
+
+/** A commit can be put on top of the remote's only alone, and with nothing left beside it. */
+function assertReplayable(
+  run: SyncRun,
+  changes: readonly RepositoryChange[],
+  remote: RemotePosition | null,
+): void {
+  const translate = gitSyncTranslator(run);
+  if (remote?.diverged) throw refusal('compare remote', translate('error.divergedSync'));
+  if (!remote || remote.behind === 0) return;
+  const unselected = unselectedChanges(run, changes);
+  if (unselected.length === 0) return;
+  const lines = [
+    translate('error.remoteChangedWithUnselected'),
+    translate('error.selectAllChanges'),
+    ...unselected.map(({ path }) => `- ${path}`),
+  ];
+  throw refusal('validate', lines.join('\n'));
+}
+
+async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
+  try {
+    return await run.guard.capture({ files: run.allChanges ? [] : run.files });
+  } catch (error) {
+    throw stepOf(error) === '' ? failedAt('status', error) : error;
+  }
+}
+
+/** Looks again, once, when the worktree moved while the remote was asked. */
+export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<SyncPreparation> {
+  for (;;) {
+    const worktree = await captureSelection(run);
+    const { changes } = worktree;
+    if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
+    assertSelectionChanged(run, changes);
+
+    const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
+    const [remote, current, repositories] = await Promise.all([
+      hasRemote ? readRemotePosition(run, run.gitRunner) : null,
+      captureSelection(run),
+      innerRepositories(run.repo.root, runnerAt('status', run.gitRunner)),
+    ]);
+    assertReplayable(run, changes, remote);
+    const drift = syncStateDriftKind(worktree, current);
+    if (drift === 'none') return { worktree, remote, innerRepositories: repositories };
+    run.driftKind = drift;
+    if (run.retryCount > 0) {
+      const translate = gitSyncTranslator(run);
+      throw refusal('workspace changed', translate('error.workspaceStillChanging'));
+    }
+    run.retryCount += 1;
+  }
+}

@@ -1,0 +1,39 @@
+import type { Locale } from '../../../../public/i18n.js';
+import type { GitSyncDrift } from '../../../types/git.js';
+import { readCheckout } from '../git-branch.js';
+import type { GitRunner } from '../git-command.js';
+import { refusal } from '../git-step.js';
+import type { GitSyncGuard } from './git-sync-guard.js';
+import { gitSyncTranslator } from './git-sync-messages.js';
+import type { GitSyncRepository } from './git-sync-result.js';
+
+/** One sync under way. The fields that change are what a failure reports of its progress. */
+export interface SyncRun {
+  readonly repo: GitSyncRepository;
+  readonly locale: Locale;
+  readonly note: string;
+  readonly allChanges: boolean;
+  readonly gitRunner: GitRunner;
+  readonly guard: GitSyncGuard;
+  files: readonly string[];
+  retryCount: number;
+  driftKind: GitSyncDrift;
+}
+
+/** Stops when someone committed or switched the branch since the sync saw this head. */
+export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
+  const { commit, branch } = await readCheckout(run.repo, run.gitRunner);
+  if (commit !== head || branch !== run.repo.branch) throw headChanged(run);
+}
+
+/** The commit that the sync just made; stops when another one followed, which nobody selected. */
+export async function ownCommit(run: SyncRun, previousHead: string): Promise<string> {
+  const { commit, parents, branch } = await readCheckout(run.repo, run.gitRunner);
+  if (parents.join() !== previousHead || branch !== run.repo.branch) throw headChanged(run);
+  return commit;
+}
+
+export function headChanged(run: SyncRun): unknown {
+  run.driftKind = 'head_changed';
+  return refusal('head changed', gitSyncTranslator(run)('error.headChanged'));
+}

@@ -1,0 +1,304 @@
+import { rm, symlink } from 'node:fs/promises';
+import path from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
+import type { TestClone } from '../testing/git-fixture.js';
+import { useGitFixture } from '../testing/use-git-fixture.js';
+
+async function sync(clone: TestClone, options: Omit<SyncOptions, 'repo'> = { allChanges: true }) {
+  return syncSelectedFiles({ repo: await clone.info(), ...options });
+}
+
+/** Does something once, right before the first Git command that starts with this word. */
+function slipIn(command: string, action: () => Promise<unknown>): GitRunner {
+  let done = false;
+  return async (cwd, args) => {
+    if (!done && args.includes(command)) {
+      done = true;
+      await action();
+    }
+    return runGitCommand(cwd, args);
+  };
+}
+
+const changedFiles = (clone: TestClone, revision = 'HEAD') =>
+  clone.git('show', '--no-renames', '--format=', '--name-status', revision);
+
+describe('publishing', () => {
+  test('commits and pushes every kind of change', async () => {
+    const files = { 'gone.md': '1', 'moved.md': '2', 'edited.md': '3', 'staged-gone.md': '4' };
+    const { user } = await useGitFixture({ files });
+    await user.git('rm', '--quiet', 'staged-gone.md');
+    await user.git('mv', 'moved.md', '[new].md');
+    await user.git('rm', '--quiet', '--cached', 'gone.md');
+    await user.write('.gitignore', 'gone.md\nlink-target\n');
+    await user.write('edited.md', 'other');
+    await user.write('half.md', 'added, then deleted');
+    await user.git('add', 'half.md');
+    await rm(path.join(user.root, 'half.md'));
+    await symlink('link-target', path.join(user.root, 'link'));
+    await user.git('worktree', 'add', '--quiet', '--detach', '.worktrees/agent');
+    await user.git('init', '--quiet', 'inner');
+
+    // Chinese users of old terminals have this setting.
+    await user.git('config', 'i18n.commitEncoding', 'GBK');
+
+    const result = await sync(user, { allChanges: true, note: 'Tidy up\n终于' });
+    const head = await user.git('rev-parse', 'HEAD');
+    expect(result).toMatchObject({
+      ok: true,
+      driftKind: 'none',
+      retryCount: 0,
+      remainingChanges: false,
+      publishedHead: head,
+    });
+    expect(await user.git('ls-remote', 'origin', 'main')).toContain(head);
+    expect((await changedFiles(user)).split('\n')).toEqual([
+      'A\t.gitignore',
+      'A\t[new].md',
+      'M\tedited.md',
+      'D\tgone.md',
+      'A\tlink',
+      'D\tmoved.md',
+      'D\tstaged-gone.md',
+    ]);
+    expect(await user.git('log', '-1', '--encoding=UTF-8', '--format=%B')).toMatch(
+      /^Tidy up\n\n终于\n\nFiles:\n- /,
+    );
+  });
+
+  test('leaves out what is not selected, staged or not', async () => {
+    const { user } = await useGitFixture({ files: { 'a.md': '1', 'secret.env': 'old' } });
+    await user.git('rm', '--quiet', '--cached', 'secret.env');
+    await user.write('.git/info/exclude', 'secret.env\n');
+    await user.write('secret.env', 'new password');
+    await user.write('staged.md', 'not yet');
+    await user.git('add', 'staged.md');
+    await user.write('s.md', 'not this one');
+    await user.write('[s].md', 'this one');
+
+    const result = await sync(user, { files: ['[s].md', 'secret.env'] });
+    expect(result).toMatchObject({ ok: true, remainingChanges: true });
+    expect(await changedFiles(user)).toBe('A\t[s].md');
+    expect(await user.git('status', '--porcelain')).toBe('D  secret.env\nA  staged.md\n?? s.md');
+  });
+
+  test('many files do not make a command line too long', async () => {
+    const { user } = await useGitFixture();
+    const folder = 'notes '.repeat(30).trim();
+    const files = Array.from({ length: 200 }, (_, number) => `${folder}/${number}.md`);
+    for (const file of files) await user.write(file, '');
+    await user.write('other.md', '');
+    let longest = 0;
+    const gitRunner: GitRunner = (cwd, args) => {
+      longest = Math.max(longest, args.join(' ').length);
+      return runGitCommand(cwd, args);
+    };
+    expect(await sync(user, { files, gitRunner })).toMatchObject({ ok: true });
+    // Windows takes 32 KiB.
+    expect(longest).toBeLessThan(2 ** 15);
+  });
+
+  test('a branch without a remote one gets it, also when it was made from another', async () => {
+    const { user } = await useGitFixture();
+    // As in a clone of one branch, which remembers no other.
+    await user.git('config', 'remote.origin.fetch', '+refs/heads/main:refs/remotes/origin/main');
+    await user.git('switch', '--quiet', '--create', 'fix/#1', 'origin/main');
+    for (const text of ['one', 'two']) {
+      await user.write('a.md', text);
+      expect(await sync(user)).toMatchObject({ ok: true, branch: 'fix/#1' });
+    }
+    expect(await user.git('config', 'branch.fix/#1.merge')).toBe('refs/heads/fix/#1');
+  });
+
+  test('refuses a selection that holds no change', async () => {
+    const { user } = await useGitFixture();
+    expect(await sync(user, { files: ['../a.md'] })).toMatchObject({
+      ok: false,
+      step: 'validate',
+      error: 'Select at least one file to sync.',
+      files: [],
+      agentPrompt: '',
+    });
+    expect(await sync(user, { files: ['README.md'], locale: 'zh' })).toMatchObject({
+      step: 'validate',
+      error: '选中文件没有本地改动：README.md',
+    });
+    const nothing = await sync(user);
+    expect(nothing).toMatchObject({ error: 'There are no local file changes to sync.' });
+    expect(nothing).toHaveProperty(
+      'agentPrompt',
+      expect.stringContaining(`Repository path: ${user.root}\nCurrent branch: main\n`),
+    );
+  });
+});
+
+describe('with new commits on the remote', () => {
+  test('puts the local commit on top of them', async () => {
+    const { user, colleague } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n4\n5\n' } });
+    const remote = await colleague.publish({ 'a.md': '1\n2\n3\n4\nfive\n', 'new.md': '' });
+    await user.write('a.md', 'one\n2\n3\n4\n5\n');
+    const result = await sync(user, { allChanges: true, note: 'Grüße' });
+    expect(result).toMatchObject({ ok: true, remainingChanges: false });
+    expect(await user.read('a.md')).toBe('one\n2\n3\n4\nfive\n');
+    expect(await user.git('log', '-1', '--format=%P %s')).toBe(`${remote} Grüße`);
+    expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
+  });
+
+  test('the same edit on both sides needs no commit', async () => {
+    const { user, colleague } = await useGitFixture();
+    const remote = await colleague.publish({ 'README.md': 'same' });
+    await user.write('README.md', 'same');
+    expect(await sync(user)).toMatchObject({ ok: true, publishedHead: remote });
+  });
+
+  test('asks for every change, and names the missing ones', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'new.md': '' });
+    await user.write('a.md', 'a');
+    await user.write('b.md', 'b');
+    const result = await sync(user, { files: ['a.md'] });
+    expect(result).toMatchObject({ ok: false, step: 'validate' });
+    expect(result).toHaveProperty('error', expect.stringMatching(/first:\n- b\.md$/));
+    expect(await user.git('log', '--format=%s')).toBe('Begin');
+  });
+
+  test('a conflict leaves the commit and the files as they were', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'README.md': 'theirs' });
+    await user.write('README.md', 'ours');
+    const result = await sync(user);
+    expect(result).toMatchObject({ ok: false, step: 'rebase remote' });
+    expect(result).toHaveProperty(
+      'error',
+      expect.stringMatching(/CONFLICT .* README\.md[^]*restored the local commit and files\.$/),
+    );
+    expect(await user.read('README.md')).toBe('ours');
+    expect(await user.git('status', '--porcelain')).toBe('');
+    expect(await sync(user)).toMatchObject({ step: 'validate' });
+
+    await user.write('README.md', 'ours again');
+    expect(await sync(user)).toMatchObject({ step: 'compare remote' });
+  });
+
+  test('a commit that was taken off the remote does not come back', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'password.md': 'secret' });
+    await user.git('pull', '--quiet');
+    await colleague.git('reset', '--quiet', '--hard', 'HEAD~');
+    await colleague.git('push', '--quiet', '--force', 'origin', 'HEAD');
+    await user.write('a.md', 'a');
+    expect(await sync(user)).toMatchObject({ ok: false, step: 'compare remote' });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
+  });
+
+  test('an ignored file that the remote adds is not overwritten', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'local.env': 'theirs' });
+    await user.write('.git/info/exclude', 'local.env\n');
+    await user.write('local.env', 'only copy');
+    await user.write('a.md', 'a');
+    expect(await sync(user)).toMatchObject({ ok: false, step: 'rebase remote' });
+    expect(await user.read('local.env')).toBe('only copy');
+  });
+});
+
+describe('while others work on', () => {
+  test('looks again when a file is saved during the fetch', async () => {
+    const { user } = await useGitFixture();
+    await user.write('a.md', 'first');
+    const gitRunner = slipIn('fetch', () => user.write('a.md', 'second'));
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+      ok: true,
+      retryCount: 1,
+      driftKind: 'content_changed',
+    });
+    expect(await user.git('show', 'HEAD:a.md')).toBe('second');
+  });
+
+  test('gives up when the worktree keeps moving', async () => {
+    const { user } = await useGitFixture();
+    await user.write('a.md', '');
+    let saves = 0;
+    const gitRunner: GitRunner = async (cwd, args) => {
+      if (args.includes('fetch')) await user.write('a.md', String((saves += 1)));
+      return runGitCommand(cwd, args);
+    };
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+      ok: false,
+      step: 'workspace changed',
+      retryCount: 1,
+      driftKind: 'content_changed',
+    });
+    expect(await user.git('log', '--format=%s')).toBe('Begin');
+  });
+
+  test('publishes no file that appeared after the selection', async () => {
+    const { user } = await useGitFixture();
+    await user.write('a.md', 'a');
+    const gitRunner = slipIn('add', () => user.write('late.md', 'draft'));
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+      ok: true,
+      files: ['a.md'],
+      remainingChanges: true,
+      driftKind: 'post_commit_changed',
+    });
+    expect(await changedFiles(user)).toBe('A\ta.md');
+  });
+
+  test.each(['add', 'merge-tree', 'push'])(
+    'a branch switched before "%s" gets no commit of the sync',
+    async (command) => {
+      const { user, colleague } = await useGitFixture();
+      const published = await colleague.publish({ 'b.md': 'b' });
+      await user.write('a.md', 'a');
+      const gitRunner = slipIn(command, () => user.git('switch', '--quiet', '--create', 'other'));
+      const result = await sync(user, { allChanges: true, gitRunner });
+      expect(await user.git('branch', '--show-current')).toBe('other');
+      expect(await user.git('log', '--format=%s', 'main..other')).toBe('');
+      expect(await user.git('ls-remote', 'origin')).not.toContain('other');
+      if (command === 'push') return expect(result).toMatchObject({ ok: true });
+      expect(result).toMatchObject({ step: 'head changed', driftKind: 'head_changed' });
+      expect(await user.git('ls-remote', 'origin', 'main')).toContain(published);
+    },
+  );
+
+  test('a commit made right after the one of the sync is not published', async () => {
+    const { user } = await useGitFixture();
+    await user.write('a.md', 'a');
+    const gitRunner: GitRunner = async (cwd, args) => {
+      const result = await runGitCommand(cwd, args);
+      if (args.includes('commit')) await user.commit({ 'private.md': '' });
+      return result;
+    };
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+      step: 'head changed',
+    });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
+  });
+
+  test.each([
+    ['saved file', 'rebase remote', (user: TestClone) => user.write('a.md', 'newer')],
+    ['commit', 'head changed', (user: TestClone) => user.commit({ 'other.md': 'newer' }, 'Mine')],
+  ])('a %s survives the move onto the remote', async (_, step, act) => {
+    const { user, colleague } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n4\n5\n' } });
+    await colleague.publish({ 'a.md': '1\n2\n3\n4\nfive\n' });
+    await user.write('a.md', 'one\n2\n3\n4\n5\n');
+    const gitRunner = slipIn('checkout', () => act(user));
+    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({ ok: false, step });
+    const texts = [await user.read('a.md'), await user.git('log', '--format=%s')].join('\n');
+    expect(texts).toMatch(/newer|Mine/);
+    expect(await user.git('branch', '--show-current')).toBe('main');
+  });
+});
+
+test('a push that the remote refuses keeps the commit and tells what Git said', async () => {
+  const { user, originRoot } = await useGitFixture();
+  await user.write('a.md', 'a');
+  const gitRunner = slipIn('push', () => user.git('remote', 'set-url', 'origin', `${originRoot}x`));
+  const result = await sync(user, { allChanges: true, gitRunner });
+  expect(result).toMatchObject({ ok: false, step: 'push', files: ['a.md'] });
+  expect(result).toHaveProperty('error', expect.stringContaining('does not appear to be a git'));
+  expect(await user.git('log', '-1', '--format=%s')).toBe('Sync Corvane files');
+});

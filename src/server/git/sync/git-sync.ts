@@ -1,0 +1,124 @@
+import type { GitSyncFailure, SyncedFiles } from '../../../types/git.js';
+import { hasUpstreamBranch } from '../git-branch.js';
+import { type GitRunner, runGitCommand } from '../git-command.js';
+import { commandErrorText } from '../git-error-text.js';
+import { type PathTest, preflightGitSync } from './git-preflight.js';
+import { pushCommit, setUpstream, verifyRemotePublication } from './git-publication.js';
+import { replayOnRemote } from './git-replay.js';
+import { normalizeSelectedFiles } from '../git-selection.js';
+import { refusal, stepOf } from '../git-step.js';
+import { commitSelection } from './git-sync-commit.js';
+import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
+import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { prepareSync, type SyncPreparation } from './git-sync-preparation.js';
+import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
+import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
+import { queueWrite } from '../../write-queue.js';
+
+export interface SyncOptions extends MessageLanguage {
+  readonly repo: GitSyncRepository;
+  readonly files?: readonly string[] | undefined;
+  /** Becomes the commit's message. */
+  readonly note?: string | undefined;
+  readonly allChanges?: boolean | undefined;
+  readonly gitRunner?: GitRunner | undefined;
+  readonly syncGuard?: GitSyncGuard | undefined;
+  readonly operationPathExists?: PathTest | undefined;
+}
+
+async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
+  if (await run.guard.isWorktreeClean()) return false;
+  run.driftKind = 'post_commit_changed';
+  return true;
+}
+
+/** Commits the selection, on top of the remote's new commits if there are any. */
+async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
+  const { worktree, remote } = preparation;
+  await commitSelection(run, preparation);
+  const commit = await ownCommit(run, worktree.head);
+  if (!remote || remote.behind === 0) return commit;
+  if (await hasRemainingChanges(run)) {
+    throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
+  }
+  const replayed = await replayOnRemote(run, commit);
+  await assertHeadUnmoved(run, replayed);
+  return replayed;
+}
+
+async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Promise<void> {
+  await pushCommit(run, commit, run.gitRunner);
+  await verifyRemotePublication(run, commit, run.gitRunner);
+  if (isNewBranch) await setUpstream(run, run.gitRunner);
+}
+
+async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
+  const { repo, gitRunner } = run;
+  const [hasUpstream] = await Promise.all([
+    hasUpstreamBranch(run, gitRunner),
+    preflightGitSync(run, gitRunner, pathExists),
+  ]);
+  const preparation = await prepareSync(run, hasUpstream);
+  // A merge in the middle of its work would have half of it committed.
+  const publishedHead = await queueWrite(repo.root, () => commitForRemote(run, preparation));
+  const [remainingChanges] = await Promise.all([
+    // What is published is no failure only because nobody knows what remains.
+    hasRemainingChanges(run).catch(() => true),
+    publish(run, publishedHead, preparation.remote === null),
+  ]);
+  const { files, retryCount, driftKind } = run;
+  return {
+    ok: true,
+    repo: repo.id,
+    branch: repo.branch,
+    files,
+    retryCount,
+    driftKind,
+    remainingChanges,
+    publishedHead,
+  };
+}
+
+/** Commits the selected changes and publishes them on the current branch; never rejects. */
+export async function syncSelectedFiles({
+  repo,
+  files,
+  note = '',
+  allChanges = false,
+  gitRunner = runGitCommand,
+  syncGuard = createGitSyncGuard({ repo, gitRunner }),
+  operationPathExists,
+  ...language
+}: SyncOptions): Promise<SyncedFiles | GitSyncFailure> {
+  const translate = gitSyncTranslator(language);
+  const { locale } = translate;
+  const selection = normalizeSelectedFiles(files);
+  if (!allChanges && selection.length === 0) {
+    const error = translate('error.selectFiles');
+    return failurePayload({ repo, step: 'validate', error, includeAgentPrompt: false, locale });
+  }
+  const run: SyncRun = {
+    repo,
+    locale,
+    note: note.trim(),
+    allChanges,
+    gitRunner,
+    guard: syncGuard,
+    files: selection,
+    retryCount: 0,
+    driftKind: 'none',
+  };
+  try {
+    return await runSync(run, operationPathExists);
+  } catch (error) {
+    return failurePayload({
+      repo,
+      files: run.files,
+      step: stepOf(error) || 'git',
+      error: commandErrorText(error, { locale }),
+      retryCount: run.retryCount,
+      driftKind: run.driftKind,
+      locale,
+    });
+  }
+}

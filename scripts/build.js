@@ -62,6 +62,10 @@ const builds = [
     outdir: `${output}/public`,
     bundle: true,
     loader: { '.svg': 'dataurl' },
+    // Nested rules are written out, without lists in `:is()`: browsers file a rule under the class or
+    // element at its end, and try one that ends in a list on every element of the page.
+    supported: { nesting: false, 'is-pseudo-class': false },
+    logOverride: { 'unsupported-css-nesting': 'silent' },
   },
 ];
 

@@ -1,10 +1,11 @@
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { elements } from './core/elements.js';
+import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
 import { startValues, t } from './core/start-values.js';
 import { state } from './core/state.js';
 import { showNoDocumentSelected, showStartupError } from './document/display.js';
-import { loadFirstDocument } from './document/requests.js';
+import { documentUrl, loadFirstDocument } from './document/requests.js';
 import { setMode } from './document/view-mode.js';
 import { applyAppearancePreferences, migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
@@ -23,6 +24,15 @@ import { restoreWorkbenchSessionForCurrentRepo } from './tabs/session.js';
 import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 import { guardPageHistory, wireEvents } from './wiring.js';
 
+/** The steps of the start wait for each other, but the server can work on all their answers at once. */
+function requestStartAnswers(): void {
+  for (const pathname of ['/api/repos', '/api/worktrees', '/api/tree']) {
+    requestEarly(apiUrl(pathname));
+  }
+  if (state.canEdit) requestEarly(apiUrl('/api/git-status'));
+  if (state.currentFile) requestEarly(documentUrl(state.currentFile));
+}
+
 /** One step after the other; the first that fails ends the start and is shown. */
 async function startWorkbench(): Promise<void> {
   await loadRepositories();
@@ -39,6 +49,7 @@ async function startWorkbench(): Promise<void> {
   resetTreePolling();
 }
 
+requestStartAnswers();
 localizeDocument(document, t);
 applyEditCapability();
 applyAppearancePreferences(startValues.userPreferences);
@@ -52,6 +63,7 @@ try {
 } catch (error) {
   showStartupError(error);
 }
+dropEarlyResponses();
 completeWorkbenchStartup({
   root: document.documentElement,
   loadingElement: elements.workbenchLoading,

@@ -30,13 +30,37 @@ export function apiUrl(
   return `${pathname}?${query.toString()}`;
 }
 
+const earlyResponses = new Map<string, Promise<Response>>();
+
+/** Asks at once for what `requestJson` will soon ask for under the same address. */
+export function requestEarly(url: string): void {
+  const response = fetch(url, { cache: 'no-store' });
+  // Whoever takes the response over hears of its failure.
+  response.catch(() => undefined);
+  earlyResponses.set(url, response);
+}
+
+function takeEarlyResponse(url: string): Promise<Response> | undefined {
+  const response = earlyResponses.get(url);
+  earlyResponses.delete(url);
+  return response;
+}
+
+/** What nobody took over would be out of date later, and keeps a connection busy until it is read. */
+export function dropEarlyResponses(): void {
+  for (const response of earlyResponses.values()) {
+    response.then(({ body }) => body?.cancel()).catch(() => undefined);
+  }
+  earlyResponses.clear();
+}
+
 /** Rejects when the server cannot be reached or a success is no JSON; refusals are answers. */
 export async function requestJson<Payload>(
   url: string,
   options?: RequestInit,
   fallbackError = t('error.load'),
 ): Promise<ApiAnswer<Payload>> {
-  const response = await fetch(url, options);
+  const response = await (takeEarlyResponse(url) ?? fetch(url, options));
   if (response.ok) return { ok: true, data: await response.json() };
   const refusal: { error?: string; code?: string } = await response.json().catch(() => ({}));
   return {

@@ -3,7 +3,7 @@ import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
 import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../repository/edit-right.js';
 import { applyDocumentData } from './display.js';
-import { currentDocumentRequest, isCurrentDocumentRequest } from './requests.js';
+import { currentDocumentRequest, documentUrl, isCurrentDocumentRequest } from './requests.js';
 
 const STATUS_INTERVAL_MS = 2000;
 
@@ -69,8 +69,7 @@ async function checkDocumentStatus(): Promise<void> {
 export async function refreshCurrentDocument(): Promise<void> {
   const request = currentDocumentRequest();
   if (!request) return;
-  const url = apiUrl('/api/document', { file: request.path, locale: state.locale });
-  const answer = await requestJson<DocumentPayload>(url);
+  const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
   applyDocumentData(answer.data, { preserveScroll: true });
 }

@@ -58,12 +58,15 @@ export function beginDocumentNavigation(): number {
   return state.documentNavigationRequestId;
 }
 
+export function documentUrl(path: string): string {
+  return apiUrl('/api/document', { file: path, locale: state.locale });
+}
+
 async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
   if (!path) return null;
   const requestId = state.documentNavigationRequestId;
   const hadDocument = state.currentDocument !== null;
-  const url = apiUrl('/api/document', { file: path, locale: state.locale });
-  const answer = await requestJson<DocumentPayload>(url);
+  const answer = await requestJson<DocumentPayload>(documentUrl(path));
   if (answer.ok) return answer.data;
   // A later load has its own answer to show.
   if (requestId !== state.documentNavigationRequestId) return null;

@@ -52,3 +52,25 @@ test('the page takes its settings from the desktop app, and hands over the colou
   await change({ ...settings, resolvedLanguage: 'zh-CN' });
   await reloaded;
 });
+
+test('the list of worktrees closes with Escape and with a click beside it', async () => {
+  const { page, git } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
+  await git('worktree', 'add', '--quiet', '../draft');
+  // Only the desktop app can switch.
+  await page.route('**/api/worktrees?*', async (route) => {
+    const answer = await route.fetch();
+    await route.fulfill({ response: answer, json: { ...(await answer.json()), canSwitch: true } });
+  });
+  await page.reload();
+  const toggle = page.locator('#worktree-switcher-toggle');
+  const menu = page.locator('#worktree-switcher-menu');
+  await toggle.click();
+  await menu.waitFor();
+  await page.keyboard.press('Escape');
+  await menu.waitFor({ state: 'hidden' });
+  expect(await toggle.evaluate((element) => element === document.activeElement)).toBe(true);
+  await toggle.click();
+  await menu.waitFor();
+  await page.click('#document-content h1');
+  await menu.waitFor({ state: 'hidden' });
+});

@@ -172,6 +172,10 @@ test('selected lines stand in the address and open again from it', async () => {
   expect(await page.locator('.source-line-button.is-selected').count()).toBe(3);
   await page.click('#document-content h1');
   expect(new URL(page.url()).hash).toBe('');
+  await page.click('#document-content [data-source-line="7"]');
+  await page.waitForURL(/#L7$/);
+  await page.keyboard.press('Escape');
+  expect(new URL(page.url()).hash).toBe('');
 });
 
 test('the outline follows the reader, and leads them', async () => {

@@ -20,6 +20,7 @@ import {
   handleAppDialogKeydown,
 } from './frame/dialog.js';
 import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from './frame/layout.js';
+import { handleDocumentChromeClick, handleDocumentKeydown } from './frame/open-surfaces.js';
 import {
   handleWorktreeSelection,
   positionWorktreeSwitcherMenu,
@@ -73,6 +74,8 @@ export function wireEvents(): void {
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
+  document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
+  document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
     const options = { capture: true, passive: true };
     document.addEventListener(type, releasePlace, options);

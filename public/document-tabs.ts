@@ -149,12 +149,13 @@ function navigationResult(
   };
 }
 
-function withHistory(
+function withActiveHistory(
   tabs: readonly DocumentTab[],
-  changed: DocumentTab,
+  active: DocumentTab,
   history: DocumentHistory,
-): DocumentTab[] {
-  return tabs.map((tab) => (tab === changed ? { ...tab, history } : tab));
+): TabNavigationResult {
+  const changed = tabs.map((tab) => (tab === active ? { ...tab, history } : tab));
+  return navigationResult(changed, active);
 }
 
 export function activeDocumentLocation(strip: TabStrip): DocumentLocation | null {
@@ -190,8 +191,8 @@ export function navigateDocumentTab({
   if (current?.path === target.path && current.hash === target.hash) {
     return navigationResult(tabs, active);
   }
-  const history = { entries: [...entries.slice(0, index + 1), target], index: index + 1 };
-  return navigationResult(withHistory(tabs, active, history), active);
+  const visited = [...entries.slice(0, index + 1), target];
+  return withActiveHistory(tabs, active, { entries: visited, index: index + 1 });
 }
 
 export function activateDocumentTab({
@@ -210,7 +211,7 @@ export function moveDocumentTabHistory({
   const { tabs, active } = openStrip(strip);
   if (!active) return navigationResult(tabs, active);
   const index = active.history.index + (Math.sign(direction) || 0);
-  return navigationResult(withHistory(tabs, active, { ...active.history, index }), active);
+  return withActiveHistory(tabs, active, { ...active.history, index });
 }
 
 export function documentTabHistoryAvailability(strip: TabStrip): {
@@ -230,8 +231,7 @@ export function updateActiveDocumentTabLocation({
   const updated = active && normalizeLocation({ ...currentLocation(active), ...location });
   if (!updated) return navigationResult(tabs, active);
   const { entries, index } = active.history;
-  const history = { entries: entries.with(index, updated), index };
-  return navigationResult(withHistory(tabs, active, history), active);
+  return withActiveHistory(tabs, active, { entries: entries.with(index, updated), index });
 }
 
 export function closeDocumentTab({

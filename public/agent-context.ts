@@ -1,5 +1,10 @@
 import type { SourceLine } from '../src/types/source-lines.js';
-import { formatLineRange, formatQuotedSourceLines, rangesFromLines } from './line-selection.js';
+import {
+  formatLineRange,
+  formatQuotedSourceLines,
+  rangesFromLines,
+  sortedLines,
+} from './line-selection.js';
 import { isRecord, trimmedText } from './settings-preferences.js';
 
 export const AGENT_CONTEXT_STORAGE_PREFIX = 'tessen-agent-context-v1';
@@ -37,8 +42,7 @@ export function agentContextScopeKey({
 
 function lineNumbers(value: unknown): number[] {
   const numbers = Array.isArray(value) ? value.map(Number) : [];
-  const lines = numbers.filter((line) => Number.isInteger(line) && line > 0);
-  return [...new Set(lines)].sort((one, other) => one - other);
+  return sortedLines(numbers.filter((line) => Number.isInteger(line) && line > 0));
 }
 
 function lineTexts(value: unknown): ReadonlyMap<number, string> {

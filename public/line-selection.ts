@@ -7,7 +7,8 @@ export function sourceLinesFromMarkdown(source: string): SourceLine[] {
   return texts.map((text, index) => ({ number: index + 1, text }));
 }
 
-function sortedLines(lines: Iterable<number>): number[] {
+/** Ascending, each line once. */
+export function sortedLines(lines: Iterable<number>): number[] {
   return [...new Set(lines)].sort((one, other) => one - other);
 }
 

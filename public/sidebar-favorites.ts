@@ -7,6 +7,7 @@ import type {
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
 import { isRecord, trimmedText } from './settings-preferences.js';
+import { treeDirectoryPath } from './tree-state.js';
 
 const MAX_FAVORITE_SCOPES = 50;
 const MAX_FAVORITES_PER_SCOPE = 200;
@@ -146,7 +147,7 @@ function favoriteNodes(
       const isFile = node.type === 'file';
       // Trees are large, favorites few.
       if (isFile && !names.has(node.name.trim())) continue;
-      const place = parentPath === '' ? node.name : `${parentPath}/${node.name}`;
+      const place = treeDirectoryPath(parentPath, node.name);
       const favorite = normalizeFavorite({
         type: isFile ? 'document' : 'directory',
         path: isFile ? node.path || place : place,

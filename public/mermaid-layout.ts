@@ -51,6 +51,11 @@ const MERMAID_SMART_LAYOUT_EDGE_THRESHOLD = 8;
 const MERMAID_SMART_LAYOUT_MAX_NODES = 80;
 const MERMAID_SMART_LAYOUT_MAX_EDGES = 160;
 
+export const MIN_VIEWPORT_HEIGHT = 240;
+export const MAX_VIEWPORT_HEIGHT = 560;
+/** Of both sides together. */
+export const VIEWPORT_PADDING = 36;
+
 /** Reads best in a document's column. */
 const IDEAL_ASPECT_RATIO = 1.6;
 
@@ -181,9 +186,9 @@ export function mermaidLayoutPresentation(
   { width = 0, height = 0, overlapCount = 0 }: Partial<MermaidSvgMetrics>,
   {
     viewportWidth = 1000,
-    padding = 36,
-    minHeight = 240,
-    maxHeight = 560,
+    padding = VIEWPORT_PADDING,
+    minHeight = MIN_VIEWPORT_HEIGHT,
+    maxHeight = MAX_VIEWPORT_HEIGHT,
     fontSize = 14,
     family = 'source',
   }: MermaidPresentationOptions = {},

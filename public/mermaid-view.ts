@@ -4,6 +4,9 @@ import type {
   MermaidRenderResult,
 } from '../src/types/mermaid.js';
 import {
+  MAX_VIEWPORT_HEIGHT,
+  MIN_VIEWPORT_HEIGHT,
+  VIEWPORT_PADDING,
   mermaidNodeOverlapCount,
   mermaidSmartLayoutCandidateOptions,
   mermaidSvgMetrics,
@@ -18,10 +21,6 @@ const MIN_SCALE = 0.75;
 const MAX_SCALE = 3;
 const SCALE_STEP = 0.25;
 const DEFAULT_VIEWPORT_HEIGHT = 360;
-const MIN_VIEWPORT_HEIGHT = 240;
-const MAX_VIEWPORT_HEIGHT = 560;
-/** Of both sides together. */
-const VIEWPORT_PADDING = 36;
 
 export interface MermaidViewState {
   readonly scale: number;

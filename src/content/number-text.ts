@@ -1,5 +1,5 @@
-/** The finite number that the whole text spells, blanks around it ignored. */
-export function parseNumberText(text: string): number | undefined {
-  const number = text.trim() === '' ? Number.NaN : Number(text);
-  return Number.isFinite(number) ? number : undefined;
+/** The finite number that a value is, or that its whole text spells, blanks around it ignored. */
+export function readNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }

@@ -1,6 +1,6 @@
 import type { HttpStatusError } from '../../http-status-error.js';
 import { scalarText } from '../json-value.js';
-import { parseNumberText } from '../number-text.js';
+import { readNumber } from '../number-text.js';
 import { parseDay } from './calendar.js';
 import type { DatasetField } from './manifest-fields.js';
 import { datasetError } from './manifest-values.js';
@@ -58,9 +58,4 @@ export function typedValue(value: unknown, field: DatasetField, row: number): Da
       return number;
     }
   }
-}
-
-function readNumber(value: unknown): number | undefined {
-  if (typeof value === 'string') return parseNumberText(value);
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }

@@ -1,5 +1,5 @@
 import { isJsonObject } from '../json-value.js';
-import { parseNumberText } from '../number-text.js';
+import { readNumber } from '../number-text.js';
 import {
   datasetError,
   isAbsent,
@@ -133,7 +133,7 @@ function readRollup(
   if (!isNumericType(type)) {
     throw datasetError(`ratioOfSums requires a numeric result field: ${name}.`);
   }
-  const scale = parseNumberText(writtenValue(value.scale ?? 1));
+  const scale = readNumber(value.scale ?? 1);
   if (scale === undefined) {
     throw datasetError(`ratioOfSums scale must be numeric for field "${name}".`);
   }

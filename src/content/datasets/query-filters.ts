@@ -1,5 +1,5 @@
 import { isJsonObject, scalarText } from '../json-value.js';
-import { parseNumberText } from '../number-text.js';
+import { readNumber } from '../number-text.js';
 import { parseDay } from './calendar.js';
 import type { DatasetValue } from './dataset-values.js';
 import type { DatasetField, DatasetFieldType } from './manifest-fields.js';
@@ -78,9 +78,8 @@ function valueOfType(value: unknown, type: DatasetFieldType): DatasetValue | und
     case 'integer':
     case 'decimal':
     case 'number': {
-      const number = typeof value === 'number' ? value : parseNumberText(text);
-      const valid = type === 'integer' ? Number.isInteger(number) : Number.isFinite(number);
-      return valid ? number : undefined;
+      const number = readNumber(value);
+      return type === 'integer' && !Number.isInteger(number) ? undefined : number;
     }
   }
 }

@@ -1,4 +1,4 @@
-import { parseNumberText } from '../number-text.js';
+import { readNumber } from '../number-text.js';
 import { listAttribute, type Cell, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -57,8 +57,7 @@ type FieldLists = ReturnType<typeof chartFieldLists>;
 
 function toNumber(cell: Cell | undefined): number | undefined {
   const value = cell?.value;
-  if (typeof value === 'string') return parseNumberText(value.replaceAll(',', ''));
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+  return readNumber(typeof value === 'string' ? value.replaceAll(',', '') : value);
 }
 
 function chartSeriesKeys(rows: readonly Row[], x: string, lists: FieldLists): string[] {

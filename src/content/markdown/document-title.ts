@@ -1,3 +1,4 @@
+import { openFenceAfter } from '../code-fence.js';
 import { splitFrontMatter } from './front-matter.js';
 import { plainHeadingText } from './plain-text.js';
 
@@ -24,14 +25,9 @@ export function extractFrontmatterScalar(markdown: string, key: string): string 
 function firstHeading(body: string): string {
   let openFence = '';
   for (const line of body.split(/\r?\n/)) {
-    const fence = /^\s*(`{3}|~{3})/.exec(line)?.[1];
-    if (fence) {
-      if (openFence === '') openFence = fence;
-      else if (openFence === fence) openFence = '';
-    } else if (openFence === '') {
-      const heading = /^#\s+(\S.*)$/.exec(line)?.[1];
-      if (heading) return plainHeadingText(heading);
-    }
+    openFence = openFenceAfter(line, openFence);
+    const heading = openFence === '' ? /^#\s+(\S.*)$/.exec(line)?.[1] : undefined;
+    if (heading) return plainHeadingText(heading);
   }
   return '';
 }

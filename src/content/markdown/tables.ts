@@ -1,11 +1,6 @@
 import type { MarkdownIt, Token } from 'markdown-it';
 import type { SourceLineRange } from '../../types/source-lines.js';
-import {
-  renderTableColgroup,
-  renderTableToolbar,
-  tableCardAttributeString,
-  tableScrollAttributeString,
-} from '../tables/table-card.js';
+import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import {
@@ -59,11 +54,8 @@ export function tables(markdown: MarkdownIt, environment: RenderEnvironment): vo
     const ranges = rows.map(({ range }) => range);
     return (
       sourceBlockOpen(token, environment, { lineLayout: 'table', ranges }) +
-      `<div ${tableCardAttributeString(attributes, layout)}>` +
-      renderTableToolbar(attributes, { locale }) +
-      `<div ${tableScrollAttributeString(layout)}><table>` +
-      renderTableColgroup(layout)
+      tableCardOpen(attributes, layout, locale)
     );
   };
-  rules['table_close'] = () => `</table></div></div>${sourceBlockClose()}`;
+  rules['table_close'] = () => TABLE_CARD_CLOSE + sourceBlockClose();
 }

@@ -1,11 +1,6 @@
 import type { Translator } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
-import {
-  renderTableColgroup,
-  renderTableToolbar,
-  tableCardAttributeString,
-  tableScrollAttributeString,
-} from '../tables/table-card.js';
+import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import { textElement } from './markup.js';
@@ -45,13 +40,10 @@ export function renderDataTableRows(
   });
   return (
     '<div class="mdx-component mdx-data-table" data-mdx-component="DataTable">' +
-    `<div ${tableCardAttributeString(complexity, layout)}>` +
-    renderTableToolbar(complexity, { locale: translate.locale }) +
-    `<div ${tableScrollAttributeString(layout)}><table>` +
-    renderTableColgroup(layout) +
+    tableCardOpen(complexity, layout, translate.locale) +
     textElement('caption', '', attributes.title) +
     `<thead>${rowHtml('th', headers)}</thead>` +
     `<tbody>${cells.map((row) => rowHtml('td', row)).join('')}</tbody>` +
-    '</table></div></div></div>'
+    `${TABLE_CARD_CLOSE}</div>`
   );
 }

@@ -71,3 +71,19 @@ export function renderTableColgroup({ mode, preferredWidth, columns }: TableLayo
   });
   return `<colgroup>${cols.join('')}</colgroup>`;
 }
+
+/** A table's card up to its rows; `TABLE_CARD_CLOSE` ends it. */
+export function tableCardOpen(
+  complexity: TableComplexityAttributes,
+  layout: TableLayout,
+  locale: LanguageTag,
+): string {
+  return (
+    `<div ${tableCardAttributeString(complexity, layout)}>` +
+    renderTableToolbar(complexity, { locale }) +
+    `<div ${tableScrollAttributeString(layout)}><table>` +
+    renderTableColgroup(layout)
+  );
+}
+
+export const TABLE_CARD_CLOSE = '</table></div></div>';

@@ -30,6 +30,9 @@ function serializeCurrentWorkbenchSession(): WorkbenchSession {
 export function persistWorkbenchSession({
   immediate = false,
 }: { readonly immediate?: boolean } = {}): void {
+  // What was to be written soon is written with this.
+  if (state.workbenchSessionTimer !== null) clearTimeout(state.workbenchSessionTimer);
+  state.workbenchSessionTimer = null;
   if (!state.currentWorktreeId) return;
   state.workbenchSessions = normalizeWorkbenchSessions({
     ...state.workbenchSessions,
@@ -45,21 +48,12 @@ export function adoptWorkbenchSessions(sessions: unknown): void {
 }
 
 export function scheduleWorkbenchSessionPersist(): void {
-  cancelScheduledPersist();
-  state.workbenchSessionTimer = window.setTimeout(() => {
-    state.workbenchSessionTimer = null;
-    persistWorkbenchSession();
-  }, SESSION_WRITE_DELAY_MS);
-}
-
-function cancelScheduledPersist(): void {
   if (state.workbenchSessionTimer !== null) clearTimeout(state.workbenchSessionTimer);
-  state.workbenchSessionTimer = null;
+  state.workbenchSessionTimer = window.setTimeout(persistWorkbenchSession, SESSION_WRITE_DELAY_MS);
 }
 
 /** Writes at once, for a page that is about to go. */
 export function flushWorkbenchSessionPreference(): void {
-  cancelScheduledPersist();
   captureActiveDocumentLocation();
   persistWorkbenchSession({ immediate: true });
 }

@@ -72,12 +72,8 @@ function initialUserPreferences(preferences: DesktopPreferences | null): UserPre
   );
 }
 
-function initialLocale(preferences: DesktopPreferences | null): Locale {
-  const choices = [
-    window.CORVANE_INITIAL_LOCALE,
-    preferences?.['resolvedLanguage'],
-    preferences?.['language'],
-  ];
+/** The page's language by the first choice that somebody made, else the system's. */
+export function localeFromChoices(...choices: readonly unknown[]): Locale {
   const language = choices.find((choice) => typeof choice === 'string') ?? 'system';
   return resolveLocalePreference(language, navigator.languages ?? navigator.language);
 }
@@ -102,7 +98,11 @@ function readStartValues(): StartValues {
     searchParams,
     desktopPreferences,
     userPreferences: initialUserPreferences(desktopPreferences),
-    locale: initialLocale(desktopPreferences),
+    locale: localeFromChoices(
+      window.CORVANE_INITIAL_LOCALE,
+      desktopPreferences?.['resolvedLanguage'],
+      desktopPreferences?.['language'],
+    ),
     canEdit: window.CORVANE_CAN_EDIT !== false,
     repoId,
     worktreeId,

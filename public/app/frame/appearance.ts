@@ -1,5 +1,4 @@
 import type { UserPreferences } from '../../../src/types/preferences.js';
-import { resolveLocalePreference } from '../../i18n.js';
 import {
   effectiveColorScheme,
   isRecord,
@@ -9,7 +8,12 @@ import {
 import { nextTheme, writeThemePreference } from '../../theme-preference.js';
 import { documentMermaidDiagrams } from '../core/controllers.js';
 import { elements } from '../core/elements.js';
-import { isThemeMigrationPending, systemColorSchemeQuery, t } from '../core/start-values.js';
+import {
+  isThemeMigrationPending,
+  localeFromChoices,
+  systemColorSchemeQuery,
+  t,
+} from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
@@ -89,8 +93,7 @@ export function handleDesktopPreferencesEvent(event: Event): void {
   event.preventDefault();
   const { resolvedLanguage, language, documentOutlineCollapsed, documentOutlineWidth } =
     preferences;
-  const wanted = [resolvedLanguage, language].find((value) => typeof value === 'string');
-  if (resolveLocalePreference(wanted ?? 'system', navigator.languages) !== state.locale) {
+  if (localeFromChoices(resolvedLanguage, language) !== state.locale) {
     flushWorkbenchSessionPreference();
     window.location.reload();
     return;

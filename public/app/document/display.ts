@@ -9,9 +9,8 @@ import { state } from '../core/state.js';
 import {
   applyDocumentStatus,
   applyEditCapability,
-  canEditCurrentDocument,
+  enforceCurrentRepoEditCapability,
   isMarkdownDocument,
-  renderBranchStatus,
 } from '../repository/edit-right.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/session.js';
@@ -24,7 +23,7 @@ import { showSelectedLines, updateLineSelectionUi } from './line-selection.js';
 import { hideDocumentOutline, renderDocumentOutline } from './outline.js';
 import { beginDocumentNavigation } from './requests.js';
 import { holdPlace } from './scroll.js';
-import { isEditingModeName, setMode } from './view-mode.js';
+import { setMode } from './view-mode.js';
 
 interface DisplayOptions {
   /** Take the selected lines from the fragment instead of keeping them. */
@@ -72,14 +71,11 @@ export function applyDocumentData(
     selectLines(parseLineHash(initialHash, documentData.sourceLines.length));
   }
 
-  renderBranchStatus();
-  applyEditCapability();
   if (applySavedMode) {
     const savedMode = readModePreference({ preferences: state.desktopPreferences });
     setMode(savedMode, { persist: false, focus: false });
-  } else if (!canEditCurrentDocument() && isEditingModeName(state.mode)) {
-    setMode('preview', { persist: false, focus: false });
   }
+  enforceCurrentRepoEditCapability();
 
   if (replacesHtml) {
     hideChartTooltips();

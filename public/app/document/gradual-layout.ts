@@ -16,8 +16,8 @@ export function postponeLayout(content: DocumentFragment): void {
   const blocks = [...content.children].slice(FIRST_BLOCKS);
   const parts: HTMLElement[] = [];
   for (let start = 0; start < blocks.length; start += BLOCKS_PER_PART) {
-    parts.push(createElement('div', 'document-part is-postponed'));
-    parts.at(-1)?.append(...blocks.slice(start, start + BLOCKS_PER_PART));
+    const part = blocks.slice(start, start + BLOCKS_PER_PART);
+    parts.push(createElement('div', 'document-part is-postponed', {}, part));
   }
   content.append(...parts);
   state.postponedParts = parts;

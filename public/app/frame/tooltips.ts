@@ -1,4 +1,5 @@
 import { SIDEBAR_TABS } from '../../sidebar-navigation.js';
+import { createElement } from '../core/create-element.js';
 import { elements, modeButtons, sidebarTabButtons } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { uiTooltip } from '../core/ui-tooltip.js';
@@ -79,11 +80,11 @@ export function setShortcutTooltip(
 
 /** A text button that carries its key beside its label. */
 function setShortcutButtonLabel(element: HTMLElement, label: string, shortcut: string): void {
-  const key = document.createElement('span');
-  key.className = 'button-shortcut';
-  key.setAttribute('aria-hidden', 'true');
-  key.textContent = platformShortcutLabel(shortcut);
-  element.replaceChildren(label, key);
+  const key = platformShortcutLabel(shortcut);
+  element.replaceChildren(
+    label,
+    createElement('span', 'button-shortcut', { 'aria-hidden': 'true' }, [key]),
+  );
   element.setAttribute('aria-label', shortcutTooltip(label, shortcut));
 }
 

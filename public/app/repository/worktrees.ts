@@ -11,6 +11,7 @@ import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { flushWorkbenchSessionPreference } from '../tabs/session.js';
+import { applyRepositoryStatus } from './edit-right.js';
 
 const MENU_MARGIN = 12;
 const MENU_GAP = 6;
@@ -28,11 +29,7 @@ export async function loadWorktrees(): Promise<void> {
     state.currentWorktreeId = currentWorktreeId || state.currentWorktreeId;
     state.canSwitchWorktrees = canSwitch;
     const current = currentWorktree();
-    if (current) {
-      state.currentRepoBranch = current.branch;
-      state.currentRepoDetached = current.detached;
-      state.currentRepoCanEdit = true;
-    }
+    if (current) applyRepositoryStatus({ ...current, canEdit: true });
   } else {
     state.worktrees = [];
   }

@@ -24,9 +24,10 @@ export function extractFrontmatterScalar(markdown: string, key: string): string 
 
 function firstHeading(body: string): string {
   let openFence = '';
-  for (const line of body.split(/\r?\n/)) {
+  // Splitting the whole text would take longer than the search, which mostly ends at its top.
+  for (const [line] of body.matchAll(/[^\n]+/g)) {
     openFence = openFenceAfter(line, openFence);
-    const heading = openFence === '' ? /^#\s+(\S.*)$/.exec(line)?.[1] : undefined;
+    const heading = openFence === '' ? /^#\s+(\S.*)\r?$/.exec(line)?.[1] : undefined;
     if (heading) return plainHeadingText(heading);
   }
   return '';

@@ -68,9 +68,21 @@ export interface LinkedDocument extends MessageLanguage {
   readonly listWorktrees?: (repoRoot: string) => Promise<readonly WorktreeInfo[]>;
 }
 
-function originReader(gitRunner: GitRunner) {
-  return async (repoRoot: string) =>
-    (await gitRunner(repoRoot, ['remote', 'get-url', 'origin'])).stdout;
+/** What both kinds of links need of the repository; each asks for it in its own order. */
+function linkSource({
+  repoRoot,
+  locale,
+  language,
+  gitRunner = runGitCommand,
+  readOrigin = async (root) => (await gitRunner(root, ['remote', 'get-url', 'origin'])).stdout,
+  listWorktrees = (root) => listGitWorktrees(root, { gitRunner }),
+}: LinkedDocument) {
+  return {
+    gitRunner,
+    translate: createShareTranslator(CORVANE_OPEN_LINK_MESSAGES, locale ?? language),
+    readRepository: async () => githubRepositoryIdentityFromRemote(await readOrigin(repoRoot)),
+    findWorktree: async () => (await listWorktrees(repoRoot)).find(({ current }) => current),
+  };
 }
 
 /** The published text only names the document; the link holds without it. */
@@ -84,25 +96,18 @@ async function publishedTitle(
 }
 
 /** A link to the document as the remote's main branch holds it; rejects when it does not yet. */
-export async function createCorvaneShareLink({
-  repoRoot,
-  file,
-  locale,
-  language,
-  gitRunner = runGitCommand,
-  readOrigin = originReader(gitRunner),
-  listWorktrees = (root) => listGitWorktrees(root, { gitRunner }),
-}: LinkedDocument): Promise<string> {
-  const translate = createShareTranslator(CORVANE_OPEN_LINK_MESSAGES, locale ?? language);
+export async function createCorvaneShareLink(link: LinkedDocument): Promise<string> {
+  const { repoRoot, file } = link;
+  const { gitRunner, translate, readRepository, findWorktree } = linkSource(link);
   const refusal = (code: ShareLinkErrorCode, key: string) =>
     new ShareLinkError(code, translate(key));
   const git = async (...args: string[]) => (await gitRunner(repoRoot, args)).stdout;
 
   if (!repoRoot) throw refusal('repository_required', 'share.repositoryRequired');
-  const worktree = (await listWorktrees(repoRoot)).find((candidate) => candidate.current);
+  const worktree = await findWorktree();
   if (!worktree?.primary) throw refusal('primary_required', 'share.primaryRequired');
   if (worktree.branch !== 'main') throw refusal('main_required', 'share.mainRequired');
-  const repository = githubRepositoryIdentityFromRemote(await readOrigin(repoRoot));
+  const repository = await readRepository();
   if (repository === '') throw refusal('github_origin_required', 'share.githubOriginRequired');
 
   const document = ['--', literalPath(file)];
@@ -119,20 +124,13 @@ export async function createCorvaneShareLink({
 }
 
 /** A link that opens the document, in this worktree, wherever the repository is cloned. */
-export async function createCorvaneOpenLink({
-  repoRoot,
-  file,
-  locale,
-  language,
-  gitRunner = runGitCommand,
-  readOrigin = originReader(gitRunner),
-  listWorktrees = (root) => listGitWorktrees(root, { gitRunner }),
-}: LinkedDocument): Promise<string> {
-  const translate = createShareTranslator(CORVANE_OPEN_LINK_MESSAGES, locale ?? language);
+export async function createCorvaneOpenLink(link: LinkedDocument): Promise<string> {
+  const { repoRoot, file } = link;
+  const { translate, readRepository, findWorktree } = linkSource(link);
   if (!repoRoot) throw new Error(translate('open.repositoryRequired'));
-  const repository = githubRepositoryIdentityFromRemote(await readOrigin(repoRoot));
+  const repository = await readRepository();
   if (repository === '') throw new Error(translate('open.githubOriginRequired'));
-  const worktree = (await listWorktrees(repoRoot)).find((candidate) => candidate.current);
+  const worktree = await findWorktree();
   if (!worktree) throw new Error(translate('open.currentWorktreeRequired'));
   return corvaneHttpsOpenUrl({ repository, file, worktree: worktree.primary ? '' : worktree.id });
 }

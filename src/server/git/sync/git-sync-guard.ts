@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { hashFile, sha256 } from '../../hashes.js';
+import { readAll } from '../../read-all.js';
 import { isMissingEntry } from '../../repository/paths.js';
 import { readCurrentHead } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
@@ -59,19 +60,14 @@ async function contentId(file: string): Promise<string> {
   }
 }
 
-/** Few enough files at once to stay below the system's limit of open ones. */
-const FILES_AT_ONCE = 32;
-
 async function fingerprintOf(root: string, changes: readonly RepositoryChange[]): Promise<string> {
-  const entries: string[] = [];
-  for (let start = 0; start < changes.length; start += FILES_AT_ONCE) {
-    const batch = changes.slice(start, start + FILES_AT_ONCE);
-    const ids = await Promise.all(batch.map((change) => contentId(path.join(root, change.path))));
-    batch.forEach(({ rawStatus, path: file, oldPath = '' }, index) => {
-      entries.push(rawStatus, file, oldPath, ids[index] ?? '');
-    });
-  }
-  return sha256(entries.join('\0'));
+  const entries = await readAll(changes, async ({ rawStatus, path: file, oldPath = '' }) => [
+    rawStatus,
+    file,
+    oldPath,
+    await contentId(path.join(root, file)),
+  ]);
+  return sha256(entries.flat().join('\0'));
 }
 
 export function createGitSyncGuard({

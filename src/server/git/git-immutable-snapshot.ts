@@ -1,4 +1,4 @@
-import { isExternalCommandExit } from '../external-command.js';
+import { isExternalCommandExit, textProperty } from '../external-command.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, takeOutOfIndex } from './git-index.js';
 import { innerRepositories } from './git-inner-repositories.js';
@@ -113,8 +113,7 @@ export async function createImmutableGitSnapshot({
 
 /** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
 function isMergeConflict(error: unknown): boolean {
-  const hasTree = error instanceof Error && 'stdout' in error && Boolean(error.stdout);
-  return hasTree && isExternalCommandExit(error, 1);
+  return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
 }
 
 /** Merges a snapshot with a remote commit as trees; neither worktree nor index takes part. */

@@ -23,7 +23,7 @@ export interface TimeRatio {
   readonly text: string;
 }
 
-function timeRatio(time: number, baselineTime: number): TimeRatio {
+export function timeRatio(time: number, baselineTime: number): TimeRatio {
   const ratio = time / baselineTime;
   return {
     ratio,

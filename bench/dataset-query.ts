@@ -1,7 +1,7 @@
 import { validateManifest } from '../src/content/dataset-manifest.js';
 import { queryDataset } from '../src/content/dataset-query.js';
 import { parseDatasetRows, type DatasetRow } from '../src/content/datasets/dataset-rows.js';
-import { type Benchmark, medianTime } from './benchmark.js';
+import { type Benchmark, medianTime, timeRatio } from './benchmark.js';
 
 const ROWS = 250_000;
 const REGIONS = 100;
@@ -56,10 +56,7 @@ export const datasetQuery: Benchmark = {
         }),
       RUNS,
     );
-    const ratio = query / loop;
-    return {
-      result: `${ratio.toFixed(2)} times (${query.toFixed(1)} ms against ${loop.toFixed(1)} ms)`,
-      ok: ratio < 3,
-    };
+    const { ratio, text } = timeRatio(query, loop);
+    return { result: text, ok: ratio < 3 };
   },
 };

@@ -5,13 +5,12 @@ import { runGitCommand } from '../src/server/git/git-command.js';
 import { gitStatusPayload } from '../src/server/git/git-status.js';
 import { syncSelectedFiles } from '../src/server/git/sync/git-sync.js';
 import { createRepositoryInfo } from '../src/server/repository/repositories.js';
-import { type Benchmark, medianTime } from './benchmark.js';
+import { type Benchmark, medianTime, timeRatio } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';
 
 function compare(whole: number, bare: number) {
-  const ratio = whole / bare;
-  const times = `${whole.toFixed(0)} ms against ${bare.toFixed(0)} ms`;
-  return { result: `${ratio.toFixed(2)} times (${times})`, ok: ratio <= 1.5 };
+  const { ratio, text } = timeRatio(whole, bare);
+  return { result: text, ok: ratio <= 1.5 };
 }
 
 export const gitStatus: Benchmark = {

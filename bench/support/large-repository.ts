@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { runGitCommand } from '../../src/server/git/git-command.js';
+import { listeningPort } from '../../src/server/http/listen.js';
 import { createPreviewServer } from '../../src/server/preview-server.js';
 import { createRepositoryInfo } from '../../src/server/repository/repositories.js';
 
@@ -50,9 +51,7 @@ async function serveRepository(): Promise<ServedRepository> {
   server.on('connection', (socket) => socket.unref());
   server.listen(0, '127.0.0.1').unref();
   await once(server, 'listening');
-  const address = server.address();
-  const port = typeof address === 'object' && address ? address.port : 0;
-  return { root, address: `http://127.0.0.1:${port}` };
+  return { root, address: `http://127.0.0.1:${listeningPort(server)}` };
 }
 
 /** A hundred files, every fourth a document. */

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
+import { listeningPort } from '../http/listen.js';
 import { externalLinkTitlePayload, titleFromHtml } from './link-titles.js';
 
 async function useWebsite(listener: RequestListener): Promise<string> {
@@ -10,8 +11,7 @@ async function useWebsite(listener: RequestListener): Promise<string> {
     server.closeAllConnections();
     server.close();
   });
-  const address = server.address();
-  return `http://127.0.0.1:${typeof address === 'object' && address ? address.port : 0}`;
+  return `http://127.0.0.1:${listeningPort(server)}`;
 }
 
 test.each([

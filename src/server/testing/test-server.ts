@@ -6,6 +6,7 @@ import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { onTestFinished } from 'vitest';
 import { runGitCommand } from '../git/git-command.js';
+import { listeningPort } from '../http/listen.js';
 import { createPreviewServer, type PreviewServer } from '../preview-server.js';
 import { createRepositoryInfo } from '../repository/repositories.js';
 import type { PreviewServerOptions } from '../server-context.js';
@@ -69,8 +70,7 @@ export async function useTestServer(
     server.close();
     await once(server, 'close');
   });
-  const address = server.address();
-  const port = typeof address === 'object' && address ? address.port : 0;
+  const port = listeningPort(server);
 
   const ask = async (target: string, { method = 'GET', headers = {}, body }: TestRequest = {}) => {
     const outgoing = request({ port, host: '127.0.0.1', path: target, method, headers });

@@ -2,10 +2,8 @@ import { lstat, realpath, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
 import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from '../git/git-status.js';
+import { GITKEEP_FILENAME } from '../repository/file-record.js';
 import { normalizeRelativePath } from './entries.js';
-
-/** An empty file of this name keeps an otherwise empty folder in Git. */
-export const GITKEEP_FILENAME = '.gitkeep';
 
 /** The name of a placeholder in the set of those that a server made and may remove again. */
 export function managedPlaceholderKey(root: string, markerPath: string): string {

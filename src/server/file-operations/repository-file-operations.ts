@@ -6,12 +6,13 @@ import type { DirectoryCreationResult, PathDeletePreview } from '../../types/fil
 import { isExternalCommandExit } from '../external-command.js';
 import { entryExists } from '../file-changes.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
+import { GITKEEP_FILENAME } from '../repository/file-record.js';
 import { isExistingEntry } from '../repository/paths.js';
 import { queueWrite } from '../write-queue.js';
 import { type InspectedFile, inspectDeletion } from './deletion-preview.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
 import { assertCurrentFingerprint, entryFingerprint } from './fingerprints.js';
-import { GITKEEP_FILENAME, managedPlaceholderKey } from './folder-placeholders.js';
+import { managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
 
 interface OperationOptions {

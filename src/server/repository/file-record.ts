@@ -21,7 +21,8 @@ export interface RepositoryFileRecord {
   readonly title?: string;
 }
 
-const PLACEHOLDER_NAME = '.gitkeep';
+/** An empty file of this name keeps an otherwise empty folder in Git. */
+export const GITKEEP_FILENAME = '.gitkeep';
 
 export function fileRecord(
   relativePath: string,
@@ -47,5 +48,5 @@ export function needsTimes({ path: filePath, kind }: RepositoryFileRecord): bool
 }
 
 function isPlaceholderPath(filePath: string): boolean {
-  return path.posix.basename(filePath) === PLACEHOLDER_NAME;
+  return path.posix.basename(filePath) === GITKEEP_FILENAME;
 }

@@ -1,4 +1,4 @@
-import { EXTERNAL_COMMAND_STATES, externalCommandState } from './external-command.js';
+import { EXTERNAL_COMMAND_STATES, externalCommandState, textProperty } from './external-command.js';
 
 /** A folder that lies in no Git repository. */
 export class GitRepositoryNotFoundError extends Error {
@@ -14,7 +14,7 @@ export class GitRepositoryNotFoundError extends Error {
 }
 
 export function isGitRepositoryNotFoundError(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'NOT_GIT_REPOSITORY';
+  return textProperty(error, 'code') === 'NOT_GIT_REPOSITORY';
 }
 
 export function gitCommandReportsMissingRepository(error: unknown): boolean {

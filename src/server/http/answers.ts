@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { HttpStatusError } from '../../http-status-error.js';
+import { textProperty } from '../external-command.js';
 
 /** Content types by the extension of the served file. */
 export const CONTENT_TYPES: Readonly<Record<string, string>> = {
@@ -71,6 +72,6 @@ export function sendFailure(response: ServerResponse, error: unknown): void {
   }
   const status = error instanceof HttpStatusError ? error.statusCode : 500;
   const message = error instanceof Error ? error.message : 'Unknown preview error';
-  const code = error instanceof Error && 'code' in error ? error.code : undefined;
-  sendJson(response, status, { error: message, ...(typeof code === 'string' ? { code } : {}) });
+  const code = textProperty(error, 'code');
+  sendJson(response, status, { error: message, ...(code && { code }) });
 }

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
+import { textProperty } from '../external-command.js';
 import { DEFAULT_BIND_HOST } from './addresses.js';
 
 const FALLBACK_PORTS = 20;
@@ -7,7 +8,7 @@ const HIGHEST_PORT = 65_535;
 
 /** Windows refuses the blocks of ports that it reserves as if they were forbidden. */
 export function tellsTakenPort(error: unknown, platform = process.platform): boolean {
-  const code = error instanceof Error && 'code' in error ? error.code : undefined;
+  const code = textProperty(error, 'code');
   return code === 'EADDRINUSE' || (code === 'EACCES' && platform === 'win32');
 }
 

@@ -18,7 +18,7 @@ export function entryStatus(absolutePath: string): Stats | null {
 }
 
 /** What a folder holds; nothing when it cannot be listed. */
-export function folderEntries(folder: string): ReadonlyMap<string, EntryType> {
+function folderEntries(folder: string): ReadonlyMap<string, EntryType> {
   try {
     return new Map(
       readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry]),

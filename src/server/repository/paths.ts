@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs';
 import { access, lstat, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileTypeInfo } from '../../types/files.js';
-import { ExternalCommandOutputError } from '../external-command.js';
+import { ExternalCommandOutputError, textProperty } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
 import { HttpStatusError } from '../../http-status-error.js';
@@ -67,12 +67,20 @@ export async function findRepoRoot(
 
 /** Below a folder that became a file there is nothing either. */
 export function isMissingEntry(error: unknown): boolean {
-  const code = error instanceof Error && 'code' in error ? error.code : '';
+  const code = textProperty(error, 'code');
   return code === 'ENOENT' || code === 'ENOTDIR';
 }
 
 export function isExistingEntry(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'EEXIST';
+  return textProperty(error, 'code') === 'EEXIST';
+}
+
+/** Whether something can be reached at a path; a link that leads nowhere counts as nothing. */
+export async function pathExists(candidate: string): Promise<boolean> {
+  return access(candidate).then(
+    () => true,
+    () => false,
+  );
 }
 
 export async function resolveInsideRepo(repoRoot: string, inputPath: string): Promise<RootedPath> {
@@ -145,10 +153,7 @@ async function entryType(
   if (!fileStat.isDirectory()) {
     throw new Error(`Preview path must point to a repository file: ${inputPath}`);
   }
-  const holdsRepository = await access(path.join(absolutePath, '.git')).then(
-    () => true,
-    () => false,
-  );
+  const holdsRepository = await pathExists(path.join(absolutePath, '.git'));
   if (!holdsRepository) throw new Error(`Preview path must point to a file: ${inputPath}`);
   return { kind: 'submodule', ...closed };
 }

@@ -20,18 +20,11 @@ import {
   listGitWorktrees,
   worktreeIdForPath,
 } from './git-worktrees.js';
-import { isMissingEntry, type OpenablePath } from './paths.js';
+import { isMissingEntry, type OpenablePath, pathExists } from './paths.js';
 
 const DEFAULT_DOCUMENTS = ['AGENTS.md', 'README.md', 'CONTEXT.md'] as const;
 
 type InitialFile = Pick<OpenablePath, 'relativePath'> | null;
-
-async function pathExists(candidate: string): Promise<boolean> {
-  return access(candidate).then(
-    () => true,
-    () => false,
-  );
-}
 
 async function defaultDocument(repoRoot: string): Promise<string> {
   for (const name of DEFAULT_DOCUMENTS) {

@@ -1,3 +1,4 @@
+import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
@@ -158,6 +159,28 @@ test('a press that slips off its tab moves nothing, and closing keeps the keyboa
   await page.locator('.document-tab-close').nth(1).focus();
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => document.activeElement?.textContent === 'README.md');
+});
+
+test('a pressed tab can be dragged although a document arrives meanwhile', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const tabs = page.locator('.document-tab');
+  await page.click('text=the plan', { modifiers: ['Control'] });
+  const held = new Promise<Route>((resolve) => {
+    void page.route('**/api/document?*', resolve, { times: 1 });
+  });
+  await tabs.nth(1).click();
+  await tabs.nth(0).hover();
+  await page.mouse.down();
+  await (await held).continue();
+  await page.waitForSelector('.document-tab:nth-child(2).is-active');
+  const target = await tabs.nth(1).boundingBox();
+  await page.mouse.move((target?.x ?? 0) + (target?.width ?? 0) - 10, 20);
+  expect(await page.locator('.is-dragging').textContent()).toContain('README.md');
+  await page.mouse.up();
+  expect(await page.locator('.document-tab-title').allTextContents()).toEqual([
+    'plan.md',
+    'README.md',
+  ]);
 });
 
 test('selected lines stand in the address and open again from it', async () => {

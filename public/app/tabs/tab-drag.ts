@@ -15,7 +15,6 @@ export interface TabPointerDrag {
   readonly tabId: string;
   readonly pointerId: number;
   readonly startX: number;
-  readonly element: HTMLElement;
   readonly active: boolean;
 }
 
@@ -60,10 +59,12 @@ function moveDrag(event: PointerEvent): void {
   if (!drag.active) {
     if (Math.abs(event.clientX - drag.startX) < DRAG_THRESHOLD_PX) return;
     state.documentTabPointerDrag = { ...drag, active: true };
-    drag.element.setPointerCapture(event.pointerId);
-    drag.element.classList.add('is-dragging');
     hideUiTooltip();
   }
+  // By its id: the strip may have been drawn anew since the press.
+  const dragged = tabElements().find(({ dataset }) => dataset['documentTabId'] === drag.tabId);
+  dragged?.setPointerCapture(event.pointerId);
+  dragged?.classList.add('is-dragging');
   event.preventDefault();
   updateDropTarget(event.clientX, drag.tabId);
 }
@@ -89,7 +90,7 @@ export function attachTabDrag(element: HTMLElement, tabId: string): void {
     const isClose = event.target instanceof Element && event.target.closest('.document-tab-close');
     if (event.button !== 0 || isClose) return;
     const { pointerId, clientX: startX } = event;
-    state.documentTabPointerDrag = { tabId, pointerId, startX, element, active: false };
+    state.documentTabPointerDrag = { tabId, pointerId, startX, active: false };
   });
   element.addEventListener('pointermove', moveDrag);
   element.addEventListener('pointerup', finishDrag);

@@ -53,9 +53,9 @@ test('the page takes its settings from the desktop app, and hands over the colou
   await reloaded;
 });
 
-test('the list of worktrees closes with Escape and with a click beside it', async () => {
+test('the list of worktrees keeps inside the window, and closes with Escape and with a click beside it', async () => {
   const { page, git } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
-  await git('worktree', 'add', '--quiet', '../draft');
+  await git('worktree', 'add', '--quiet', `../${'long-'.repeat(45)}draft`);
   // Only the desktop app can switch.
   await page.route('**/api/worktrees?*', async (route) => {
     const answer = await route.fetch();
@@ -66,11 +66,14 @@ test('the list of worktrees closes with Escape and with a click beside it', asyn
   const menu = page.locator('#worktree-switcher-menu');
   await toggle.click();
   await menu.waitFor();
+  expect(await menu.getByRole('option', { selected: true }).textContent()).toContain('main');
+  const box = await menu.boundingBox();
+  expect((box?.x ?? 0) + (box?.width ?? 0)).toBeLessThanOrEqual(1440 - 12);
   await page.keyboard.press('Escape');
   await menu.waitFor({ state: 'hidden' });
   expect(await toggle.evaluate((element) => element === document.activeElement)).toBe(true);
   await toggle.click();
   await menu.waitFor();
-  await page.click('#document-content h1');
+  await page.click('#document-content', { position: { x: 40, y: 600 } });
   await menu.waitFor({ state: 'hidden' });
 });

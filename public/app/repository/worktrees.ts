@@ -62,7 +62,7 @@ function worktreeOptionElement(worktree: PublicWorktree): HTMLButtonElement {
       type: 'button',
       role: 'option',
       'data-worktree-id': worktree.id,
-      'aria-selected': isCurrent,
+      'aria-selected': String(isCurrent),
       disabled: !state.canSwitchWorktrees || !worktree.available,
     },
     [

@@ -23,6 +23,12 @@ export const typedCharacter = benchmark(
   LINES.with(5001, `${LINES[5001]}x`),
 );
 
+export const rewrittenDocument = benchmark(
+  'typing in a rewritten one',
+  20,
+  LINES.map((line, index) => (index % 3 === 0 ? line : line.replace('Sentence', 'A new sentence'))),
+);
+
 export const pastedSection = benchmark(
   'a pasted section of 500 lines',
   16,

@@ -36,7 +36,7 @@ function storage() {
 }
 
 test('an item holds each selected line with its text', () => {
-  const item = createAgentContextItem(plan);
+  const item = createAgentContextItem({ ...plan, selectedLines: new Set(plan.selectedLines) });
   expect(item).toMatchObject({ id: 'docs/plan.md:3,4,5,9', repoName: 'Notes', revision: '' });
   expect(item?.sourceLines.map(({ text }) => text)).toEqual(['# Plan', '', '  indented', '']);
   expect(createAgentContextItem({ ...plan, path: ' ' })).toBeNull();

@@ -74,9 +74,11 @@ function readItem(value: unknown): AgentContextItem | null {
 
 /** Null without a path or a line. */
 export function createAgentContextItem(
-  fields: Partial<Omit<AgentContextItem, 'id'>>,
+  fields: Partial<Omit<AgentContextItem, 'id' | 'selectedLines'>> & {
+    readonly selectedLines?: Iterable<number>;
+  },
 ): AgentContextItem | null {
-  return readItem(fields);
+  return readItem({ ...fields, selectedLines: [...(fields.selectedLines ?? [])] });
 }
 
 export function normalizeAgentContextItems(value: unknown): AgentContextItem[] {

@@ -171,6 +171,11 @@ interface CharacterChange {
   readonly deleted: string;
 }
 
+type LinePairs = Map<string, readonly CharacterChange[]>;
+
+/** The line pairs of the last comparison: from key to key nearly all of them stay as they are. */
+let lastPairs: LinePairs = new Map();
+
 /** How a line differs from its earlier text, with offsets in the new one. No character is split. */
 function characterChanges(earlier: string, later: string): CharacterChange[] {
   const before = Array.from(earlier);
@@ -205,6 +210,14 @@ export function createDocumentChangeModel({
   const inlineDeletions: InlineDeletion[] = [];
   const lineDeletions: LineDeletion[] = [];
 
+  const pairs: LinePairs = new Map();
+  const changesOfPair = (earlier: string, later: string) => {
+    const key = `${earlier}\n${later}`;
+    const changes = lastPairs.get(key) ?? characterChanges(earlier, later);
+    pairs.set(key, changes);
+    return changes;
+  };
+
   const addUnchangedLines = (end: number, baselineEnd: number) => {
     for (let line = currentLines.length + 1; line <= end; line += 1) {
       currentLines.push({ line, baselineLine: line + baselineEnd - end, kind: 'unchanged' });
@@ -213,13 +226,13 @@ export function createDocumentChangeModel({
 
   for (const { beforeStart, beforeEnd, afterStart, afterEnd } of hunksBetween(baseline, lines)) {
     addUnchangedLines(afterStart, beforeStart);
-    const pairs = Math.min(beforeEnd - beforeStart, afterEnd - afterStart);
+    const pairCount = Math.min(beforeEnd - beforeStart, afterEnd - afterStart);
     for (let index = afterStart; index < afterEnd; index += 1) {
       const line = index + 1;
       const start = lineStart(index);
       const current = lines[index] ?? '';
       changedLines.add(line);
-      if (index >= afterStart + pairs) {
+      if (index >= afterStart + pairCount) {
         currentLines.push({ line, baselineLine: null, kind: 'added' });
         const to = start + current.length;
         if (current !== '') textRanges.push({ from: start, to, line, kind: 'added' });
@@ -227,14 +240,14 @@ export function createDocumentChangeModel({
       }
       const baselineLine = beforeStart + index - afterStart + 1;
       currentLines.push({ line, baselineLine, kind: 'modified' });
-      for (const change of characterChanges(baseline[baselineLine - 1] ?? '', current)) {
+      for (const change of changesOfPair(baseline[baselineLine - 1] ?? '', current)) {
         const [from, to] = [start + change.from, start + change.to];
         const { deleted } = change;
         if (from < to) textRanges.push({ from, to, line, kind: 'modified' });
         if (deleted) inlineDeletions.push({ at: from, text: deleted, line, baselineLine });
       }
     }
-    const firstDeleted = beforeStart + pairs;
+    const firstDeleted = beforeStart + pairCount;
     if (firstDeleted < beforeEnd) {
       lineDeletions.push({
         beforeLine: afterEnd + 1,
@@ -247,6 +260,7 @@ export function createDocumentChangeModel({
     }
   }
   addUnchangedLines(lines.length, baseline.length);
+  lastPairs = pairs;
 
   return {
     available,

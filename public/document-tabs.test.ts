@@ -46,6 +46,8 @@ describe('a stored tab list', () => {
     ['a/../x.md', undefined],
     ['/etc/x', undefined],
     ['C:/x', undefined],
+    ['C:', undefined],
+    ['Q: what.md', 'Q: what.md'],
     ['./', undefined],
     [7, undefined],
   ])('reads the path %j as %j', (path, expected) => {

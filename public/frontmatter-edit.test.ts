@@ -59,7 +59,33 @@ test('a deleted field takes all its lines with it', () => {
     expect(deleteFrontmatterLineFromSource('a\r\n', line)).toBe('a\r\n');
 });
 
+test('a comment inside a list does not end it', () => {
+  const source = '---\ntags:\n- a\n# later\n- b\n# who\nowner: c\n---\n';
+  expect(deleteFrontmatterLineFromSource(source, 2)).toBe('---\n# who\nowner: c\n---\n');
+});
+
 test('a line is made only for a key that can be one', () => {
   expect(frontmatterLineForValue(' a-b_1 ', ' c ')).toBe('a-b_1: c');
   expect(frontmatterLineForValue('a:b', 'c')).toBe('');
+});
+
+test.each([
+  ['Plan: the second', '"Plan: the second"'],
+  ['ends with:', '"ends with:"'],
+  ['a #1 goal', '"a #1 goal"'],
+  ['*', '"*"'],
+  ['@ana', '"@ana"'],
+  ['- a', '"- a"'],
+  ['[draft] plan', '"[draft] plan"'],
+  ['"It\'s": a plan', `'"It''s": a plan'`],
+  ['http://a.b/c#d', 'http://a.b/c#d'],
+  ['12:30', '12:30'],
+  ['-5', '-5'],
+  ['2026-12-31', '2026-12-31'],
+  ['true', 'true'],
+  ['[a, b]', '[a, b]'],
+  ['"a: b"', '"a: b"'],
+  ['', ''],
+])('the value %j is written as %s', (value, written) => {
+  expect(frontmatterLineForValue('title', value)).toBe(`title: ${written}`);
 });

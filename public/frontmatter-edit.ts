@@ -15,10 +15,22 @@ function closingIndex(lines: readonly string[]): number {
   return lines.findIndex((line, index) => index > 0 && line.trim() === '---');
 }
 
+/** Lists, records and quoted text, which stay as they are typed. */
+const COMPLETE = /^(?:\[.*\]|\{.*\}|"(?:[^"\\]|\\.)*"|'(?:[^']|'')*')$/s;
+
+/** Plain text that YAML refuses, cuts off or reads as something else. */
+const UNSAFE = /^[-?:](?:\s|$)|^[[\]{},#&*!|>'"%@`]|:(?:\s|$)|\s#/;
+
+/** Quoted only where it must be, with the marks that need the fewest escapes. */
+function frontmatterText(text: string): string {
+  if (COMPLETE.test(text) || !UNSAFE.test(text)) return text;
+  return /["\\]/.test(text) ? `'${text.replaceAll("'", "''")}'` : `"${text}"`;
+}
+
 /** Empty when the key cannot be one. */
 export function frontmatterLineForValue(key: string, value: string): string {
   const name = key.trim();
-  return /^[\w-]+$/.test(name) ? `${name}: ${value.trim()}` : '';
+  return /^[\w-]+$/.test(name) ? `${name}: ${frontmatterText(value.trim())}` : '';
 }
 
 export function frontmatterKeysFromSource(source: string): string[] {
@@ -41,9 +53,12 @@ export function frontmatterFieldLines(source: string, lineNumber: number): Sourc
   const lines = splitLines(source);
   const isField = FIELD.test(lines[lineNumber - 1] ?? '');
   const after = isField ? lines.slice(lineNumber, Math.max(lineNumber, closingIndex(lines))) : [];
-  const next = after.findIndex((line) => line.trim() !== '' && !CONTINUATION.test(line));
+  const next = after.findIndex(
+    (line) => line.trim() !== '' && !line.startsWith('#') && !CONTINUATION.test(line),
+  );
   const own = next < 0 ? after : after.slice(0, next);
-  const length = own.findLastIndex((line) => line.trim() !== '') + 1;
+  // A comment behind the last item belongs to the next field.
+  const length = own.findLastIndex((line) => line.trim() !== '' && CONTINUATION.test(line)) + 1;
   return { start: lineNumber, end: lineNumber + length };
 }
 

@@ -64,7 +64,7 @@ export function remoteSyncDecision({
   autoMergeBlocked = false,
   autoMergeDeferred = false,
 }: {
-  readonly remote?: { readonly ok?: boolean; readonly behind?: number } | null;
+  readonly remote?: { readonly ok?: boolean | null; readonly behind?: number } | null;
   readonly localChangeCount?: number;
   readonly canEdit?: boolean;
   readonly operation?: RemoteOperation;

@@ -109,6 +109,11 @@ export function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';
 }
 
+/** Whether a path leads to a drive of Windows. "Q: notes.md" is a name like any other. */
+export function startsWithDrive(path: string): boolean {
+  return /^[a-z]:(?:\/|$)/i.test(path);
+}
+
 type StoredPreferences = Readonly<Record<string, unknown>>;
 
 interface PreferenceDefaults {

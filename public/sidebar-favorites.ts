@@ -6,7 +6,7 @@ import type {
 } from '../src/types/favorites.js';
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
-import { isRecord, trimmedText } from './settings-preferences.js';
+import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
 import { treeDirectoryPath } from './tree-state.js';
 
 const MAX_FAVORITE_SCOPES = 50;
@@ -15,7 +15,8 @@ const MAX_FAVORITE_PATH_LENGTH = 1024;
 
 function safeRelativePath(value: unknown): string {
   const path = trimmedText(value).replaceAll('\\', '/');
-  const isRefused = path.length > MAX_FAVORITE_PATH_LENGTH || /^[a-z]:|[\0\r\n]/i.test(path);
+  const isRefused =
+    path.length > MAX_FAVORITE_PATH_LENGTH || startsWithDrive(path) || /[\0\r\n]/.test(path);
   const tidy = path.replace(/^\.\//, '').replace(/\/+/g, '/').replace(/\/$/, '');
   const segments = tidy.split('/');
   const leaves = tidy.startsWith('/') || segments.includes('.') || segments.includes('..');

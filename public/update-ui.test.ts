@@ -30,7 +30,7 @@ test.each([
   });
 });
 
-test.each([{}, { state: 'current', version: '3.1.0' }, { state: 'error', version: ' ' }])(
+test.each([null, {}, { state: 'current', version: '3.1.0' }, { state: 'error', version: ' ' }])(
   '%j is hidden',
   (status) => {
     expect(sidebarUpdateView(status)).toEqual({ hidden: true });

@@ -18,9 +18,10 @@ export type SidebarUpdateView =
     };
 
 export function sidebarUpdateView(
-  { state = '', version = '' }: ReportedUpdate = {},
+  update?: ReportedUpdate | null,
   locale: LanguageTag = 'zh-CN',
 ): SidebarUpdateView {
+  const { state = '', version = '' } = update ?? {};
   const translate = createTranslator(WORKBENCH_MESSAGES, locale);
   const versionText = version.trim();
   const view = (detailKey: string, actionKey?: string): SidebarUpdateView => ({

@@ -6,7 +6,7 @@ import type {
   WorkbenchSessions,
 } from '../src/types/workbench-session.js';
 import { normalizeHash, normalizeHistory, normalizeTabId } from './document-tabs.js';
-import { isRecord, trimmedText } from './settings-preferences.js';
+import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
 
 const MAX_WORKBENCH_SESSIONS = 50;
 const MAX_SESSION_TABS = 20;
@@ -15,7 +15,7 @@ const MAX_SESSION_TABS = 20;
 function safePath(value: unknown): string {
   const path = trimmedText(value).replaceAll('\\', '/');
   const leaves = path === '..' || path.startsWith('../') || path.includes('/../');
-  return leaves || path.startsWith('/') || /^[a-z]:/i.test(path) ? '' : path;
+  return leaves || path.startsWith('/') || startsWithDrive(path) ? '' : path;
 }
 
 function scrollPosition(value: unknown): number | undefined {

@@ -3,6 +3,7 @@ import type { Locale, MessageCatalog } from '../../public/i18n.js';
 /** The server's answers to the user; a check that only a faulty caller fails speaks English. */
 const SERVER_MESSAGES = {
   en: {
+    documentChanged: 'This document was changed elsewhere in the meantime, so it was not saved.',
     documentConflict: 'A document with this name already exists. Choose another name.',
     documentRenameConflict: 'Target document already exists: {path}',
     imageTypeUnsupported: 'Unsupported image type: {type}',
@@ -13,6 +14,7 @@ const SERVER_MESSAGES = {
     shareUnavailable: 'Could not create a share link.',
   },
   'zh-CN': {
+    documentChanged: '文档已在别处修改，因此没有保存。',
     documentConflict: '同名文档已经存在，请换一个名称。',
     documentRenameConflict: '目标文档已存在：{path}',
     imageTypeUnsupported: '不支持的图片类型：{type}',

@@ -64,6 +64,25 @@ export type OtherFilePayload = OpenedFile<Exclude<OpenableFileKind, 'markdown' |
 /** An opened file; `kind` tells the three forms apart. */
 export type DocumentPayload = MarkdownDocumentPayload | TextFilePayload | OtherFilePayload;
 
+export interface DocumentWriteRequest {
+  /** The whole new text. */
+  readonly source: string;
+  /**
+   * The `sourceHash` of the text that the writer had read. A file that holds another text by now is
+   * left alone, and the answer is a `DocumentChangedPayload`. Without it the last save wins.
+   */
+  readonly baseHash?: string;
+}
+
+/** Answers with status 409 a save that would have replaced a text its writer never saw. */
+export interface DocumentChangedPayload {
+  readonly error: string;
+  readonly code: 'document_changed';
+  /** What the file holds. */
+  readonly source: string;
+  readonly sourceHash: string;
+}
+
 export interface DocumentWritePayload {
   readonly path: string;
   readonly mtimeMs: number;

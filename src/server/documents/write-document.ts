@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
+import type { Locale } from '../../../public/i18n.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { overwriteFile } from '../file-changes.js';
@@ -7,30 +8,52 @@ import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { resolveOpenablePath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
+import { localizedServerMessage } from '../server-messages.js';
 import { queueWrite } from '../write-queue.js';
 import { hashSource } from './document-status.js';
 import { readDocumentText } from './document-text.js';
 
-/** Saves the whole text of a document; of two saves at once the last one wins. */
+interface WriteDocumentOptions {
+  readonly beforeWrite: BeforeWrite;
+  readonly locale?: Locale;
+}
+
+/**
+ * Saves the whole text of a document. A save that names the text it is based on replaces no other
+ * one; without that the last save wins.
+ */
 export async function writeDocumentPayload(
   repo: RepositoryInfo,
   file: string,
   request: IncomingMessage,
-  { beforeWrite }: { readonly beforeWrite: BeforeWrite },
+  { beforeWrite, locale = 'en' }: WriteDocumentOptions,
 ): Promise<DocumentWritePayload> {
   const { absolutePath, relativePath, editable } = await resolveOpenablePath(repo.root, file);
   if (!editable) {
     throw new HttpStatusError(400, 'Only Markdown and MDX documents can be edited.');
   }
-  if (!(await readDocumentText(absolutePath)).isExact) {
+  const earlier = await readDocumentText(absolutePath);
+  if (!earlier.isExact) {
     throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
   }
-  const { source } = await readJsonFields(request);
+  const { source, baseHash } = await readJsonFields(request);
   if (typeof source !== 'string') throw new HttpStatusError(400, 'source must be a string');
+  if (baseHash !== undefined && typeof baseHash !== 'string') {
+    throw new HttpStatusError(400, 'baseHash must be a string');
+  }
+  const requireKnownText = (text: string) => {
+    const sourceHash = hashSource(text);
+    // The text that is sent may be there already: the answer to an earlier save can get lost.
+    if (baseHash === undefined || baseHash === sourceHash || text === source) return;
+    const message = localizedServerMessage(locale, 'documentChanged');
+    const details = { source: text, sourceHash };
+    throw new HttpStatusError(409, message, 'document_changed', { details });
+  };
+  requireKnownText(earlier.text);
 
   await beforeWrite();
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
-    await overwriteFile(absolutePath, source);
+    await overwriteFile(absolutePath, source, (bytes) => requireKnownText(bytes.toString('utf8')));
     return stat(absolutePath);
   });
   return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };

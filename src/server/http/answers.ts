@@ -70,8 +70,9 @@ export function sendFailure(response: ServerResponse, error: unknown): void {
     sendText(response, error.statusCode, error.message);
     return;
   }
-  const status = error instanceof HttpStatusError ? error.statusCode : 500;
+  const { statusCode: status, details } =
+    error instanceof HttpStatusError ? error : { statusCode: 500, details: {} };
   const message = error instanceof Error ? error.message : 'Unknown preview error';
   const code = textProperty(error, 'code');
-  sendJson(response, status, { error: message, ...(code && { code }) });
+  sendJson(response, status, { ...details, error: message, ...(code && { code }) });
 }

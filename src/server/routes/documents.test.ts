@@ -102,6 +102,32 @@ test('of saves at the same time one wins whole', async () => {
   expect(sources).toContain(await readFile(path.join(server.root, 'README.md'), 'utf8'));
 });
 
+test('a save replaces only the text that its writer had read', async () => {
+  const server = await useTestServer({ 'README.md': 'first' });
+  const file = path.join(server.root, 'README.md');
+  const save = (source: string, base: string) =>
+    server.post('/api/document?locale=zh-CN', { source, baseHash: sha256(base) });
+  expect(await save('second', 'first')).toMatchObject({ status: 200 });
+
+  await writeFile(file, '\uFEFFa colleague wrote this');
+  await server.git('switch', '--quiet', '--detach');
+  const refused = await save('third', 'second');
+  expect(refused.status).toBe(409);
+  expect(refused.json()).toEqual({
+    error: '文档已在别处修改，因此没有保存。',
+    code: 'document_changed',
+    source: '\uFEFFa colleague wrote this',
+    sourceHash: sha256('\uFEFFa colleague wrote this'),
+  });
+  expect(await readFile(file, 'utf8')).toBe('\uFEFFa colleague wrote this');
+  expect(await server.git('branch', '--show-current')).toBe('');
+
+  await writeFile(file, 'third');
+  expect(await save('third', 'second')).toMatchObject({ status: 200 });
+  const both = await Promise.all([save('fourth', 'third'), save('fifth', 'third')]);
+  expect(new Set(both.map(({ status }) => status))).toEqual(new Set([200, 409]));
+});
+
 test('a document in another encoding is shown, and never destroyed by a save', async () => {
   const server = await useTestServer();
   const file = path.join(server.root, 'latin.md');

@@ -44,8 +44,9 @@ async function saveDocument(exchange: Exchange): Promise<void> {
   const repo = await localRequestRepository(exchange);
   const file = documentFileFromRequest(url, repo);
   requireEditableRequest(request, repo);
+  const locale = previewLocaleFromRequest(url);
   const answer = await withWriteBranch(repo, context, (beforeWrite) =>
-    writeDocumentPayload(repo, file, request, { beforeWrite }),
+    writeDocumentPayload(repo, file, request, { beforeWrite, locale }),
   );
   sendJson(response, 200, answer);
 }

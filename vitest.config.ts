@@ -3,6 +3,10 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumPath } from './e2e/chromium.js';
 
+const editorPackages = 'autocomplete commands lang-markdown language search state view'
+  .split(' ')
+  .map((name) => `@codemirror/${name}`);
+
 export default defineConfig({
   test: {
     projects: [
@@ -22,7 +26,7 @@ export default defineConfig({
       {
         publicDir: false,
         // Found only while a test runs, it would reload the page under that test.
-        optimizeDeps: { include: ['markdown-it', 'mermaid'] },
+        optimizeDeps: { include: ['markdown-it', 'mermaid', ...editorPackages] },
         test: {
           name: 'page',
           // Chromium and timed waits want the machine to themselves: one project after the other.

@@ -15,6 +15,7 @@ const output = watch ? 'dist' : 'node_modules/.cache/dist';
 const bundles = {
   app: 'public/app/main.ts',
   'mermaid-renderer.bundle': 'src/client/mermaid-renderer.ts',
+  'source-editor.bundle': 'src/client/source-editor/index.ts',
 };
 
 /** @param {string} folder @param {boolean} recursive */

@@ -2,6 +2,15 @@ import type { OpenableFileKind } from './files.js';
 import type { FrontmatterDocumentProfile } from './frontmatter.js';
 import type { SourceLine } from './source-lines.js';
 
+/** What a document is rendered for. */
+export interface MarkdownRenderOptions {
+  /** Repository-relative path of the document; without it relative links stay as written. */
+  readonly currentFile?: string | undefined;
+  /** Id of the repository, for the addresses that links become. */
+  readonly currentRepo?: string | undefined;
+  readonly locale?: string | null | undefined;
+}
+
 /** Tells whether a document is still the one that the page shows; sent by polls and by the watch stream. */
 export interface DocumentStatus<Kind extends OpenableFileKind = OpenableFileKind> {
   readonly repo: string;

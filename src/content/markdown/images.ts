@@ -1,14 +1,10 @@
 import type { MarkdownIt, StateBlock } from 'markdown-it';
+import type { MarkdownRenderOptions } from '../../types/documents.js';
 import { lineText, mayBeginWithTag } from '../block-lines.js';
 import { escapeAttribute, escapeText } from '../html-escape.js';
 import { readDocumentImageTag } from './image-tag.js';
 import { transformDestination } from './repository-links.js';
-import {
-  type MarkdownRenderOptions,
-  type RenderEnvironment,
-  sourceBlockClose,
-  sourceBlockOpen,
-} from './source-block.js';
+import { type RenderEnvironment, sourceBlockClose, sourceBlockOpen } from './source-block.js';
 
 const IMAGE_LINE = /^<img(?!\w)[^>]*>$/i;
 const GALLERY_LINE = /^<p>\s*(?:<img(?!\w)[^<>]*>\s*)+<\/p>$/i;

@@ -1,5 +1,6 @@
 import createMarkdownIt, { type MarkdownIt } from 'markdown-it';
 import { createTranslator } from '../../../public/i18n.js';
+import type { MarkdownRenderOptions } from '../../types/documents.js';
 import { codeBlocks } from './code-blocks.js';
 import { components } from './components.js';
 import { splitFrontMatter } from './front-matter.js';
@@ -10,14 +11,8 @@ import { lists } from './lists.js';
 import { MARKDOWN_MESSAGES } from './messages.js';
 import { paragraphs } from './paragraphs.js';
 import { repositoryLinks } from './repository-links.js';
-import {
-  gutterMarkup,
-  type MarkdownRenderOptions,
-  type RenderEnvironment,
-} from './source-block.js';
+import { gutterMarkup, type RenderEnvironment } from './source-block.js';
 import { tables } from './tables.js';
-
-export type { MarkdownRenderOptions } from './source-block.js';
 
 /** What documents show beyond the parser's own blocks. The order decides which rule is asked first. */
 const FEATURES = [

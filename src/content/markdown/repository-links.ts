@@ -1,11 +1,12 @@
 import type { MarkdownIt } from 'markdown-it';
+import type { MarkdownRenderOptions } from '../../types/documents.js';
 import {
   decodeLinkPath,
   isExternalDestination,
   resolveLinkPath,
   splitDestinationSuffix,
 } from '../link-path.js';
-import type { MarkdownRenderOptions, RenderEnvironment } from './source-block.js';
+import type { RenderEnvironment } from './source-block.js';
 
 /** Page addresses are read against it; only their path, query and fragment are used. */
 const ANY_ORIGIN = 'http://corvane.invalid';

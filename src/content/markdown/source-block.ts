@@ -1,15 +1,7 @@
-import type { LanguageTag, Translator } from '../../../public/i18n.js';
+import type { Translator } from '../../../public/i18n.js';
+import type { MarkdownRenderOptions } from '../../types/documents.js';
 import type { SourceLineRange } from '../../types/source-lines.js';
 import { escapeAttribute } from '../html-escape.js';
-
-/** What is rendered where. */
-export interface MarkdownRenderOptions {
-  /** Repository-relative path of the document; without it relative links stay as written. */
-  readonly currentFile?: string | undefined;
-  /** Id of the repository, for the addresses that links become. */
-  readonly currentRepo?: string | undefined;
-  readonly locale?: LanguageTag;
-}
 
 /** What the gutters of one render share, since most of a document's markup is their buttons. */
 interface GutterMarkup {

@@ -1,0 +1,121 @@
+import type { EditorView } from '@codemirror/view';
+import type { SourceEditorOptions } from '../../types/source-editor.js';
+import { closestElement } from './closest-element.js';
+import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
+import {
+  liveFrontmatterFieldFromMouseEvent,
+  liveMarkdownLinkFromMouseEvent,
+} from './live-decorations.js';
+
+interface PressOptions extends Pick<
+  SourceEditorOptions,
+  'onLineSelect' | 'onBlankClick' | 'onImageClick' | 'onLinkClick' | 'onFrontmatterClick'
+> {
+  readonly getMode: () => string;
+  readonly clearLiveSelection: () => void;
+}
+
+interface RoutingOptions extends PressOptions {
+  readonly documentRoot: Document;
+  readonly table: LiveTableInteraction;
+  readonly component: LiveComponentInteraction;
+}
+
+/** Whether a press in Live mode hit no more than text or the space around it. */
+export function isLiveBlankClick({ target }: Event): boolean {
+  if (closestElement(target, '.live-edit-toolbar, .cm-live-block-preview-mdx')) return false;
+  const line = closestElement(target, '.cm-line');
+  if (line) return line === target;
+  return closestElement(target, '.cm-content, .cm-scroller') !== null;
+}
+
+function takePress(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
+  if (options.getMode() !== 'live') return;
+
+  if (closestElement(event.target, '.cm-live-block-preview-table')) {
+    if (!closestElement(event.target, '.cm-live-table-cell-editor')) event.preventDefault();
+    return;
+  }
+
+  const link = liveMarkdownLinkFromMouseEvent(event, view);
+  if (link) {
+    takePress(event);
+    options.onLinkClick?.({ ...link, event });
+    return;
+  }
+
+  const field = liveFrontmatterFieldFromMouseEvent(event, view);
+  if (field) {
+    takePress(event);
+    options.onFrontmatterClick?.({ ...field, event });
+    return;
+  }
+
+  const image = closestElement(event.target, '[data-tessen-image]');
+  if (image) {
+    const preview = closestElement(image, '.cm-live-block-preview');
+    const line = Number(preview?.dataset['liveBlockStart'] ?? NaN);
+    if (!Number.isInteger(line)) return;
+    takePress(event);
+    options.onImageClick?.({ line, image, event });
+    return;
+  }
+
+  if (isLiveBlankClick(event)) {
+    options.clearLiveSelection();
+    options.onBlankClick?.(event);
+  }
+}
+
+/**
+ * Brings presses and keys to those who may want them, each before the editor's own handling. A press
+ * that selects a component or a cell is prevented as a pointer event, so no mouse press follows it.
+ */
+export function routePointers(view: EditorView, options: RoutingOptions): () => void {
+  const { table, component, documentRoot } = options;
+  const root = view.dom;
+  const page = documentRoot.defaultView ?? window;
+  const routing = new AbortController();
+  const { signal } = routing;
+  const before = { capture: true, signal } as const;
+
+  root.addEventListener('pointerdown', (event) => component.handlePointerDown(event), before);
+  root.addEventListener('pointerdown', (event) => table.handlePointerDown(event), before);
+  root.addEventListener('pointermove', (event) => table.handlePointerMove(event), before);
+  root.addEventListener('pointerup', (event) => table.handlePointerUp(event), before);
+  root.addEventListener('pointercancel', (event) => table.handlePointerCancel(event), before);
+
+  documentRoot.addEventListener(
+    'pointerup',
+    (event) => table.handleDocumentPointerUp(event),
+    before,
+  );
+  documentRoot.addEventListener(
+    'pointercancel',
+    (event) => table.handleDocumentPointerCancel(event),
+    before,
+  );
+  documentRoot.addEventListener(
+    'pointerdown',
+    (event) => component.handleDocumentPointerDown(event),
+    before,
+  );
+  documentRoot.addEventListener('keydown', (event) => component.handleKeyDown(event), before);
+
+  root.addEventListener('keydown', (event) => table.handleKeyDown(event), before);
+  root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
+
+  const refreshPositions = () => {
+    table.refreshPositions();
+    component.refreshPositions();
+  };
+  view.scrollDOM.addEventListener('scroll', refreshPositions, { signal });
+  page.addEventListener('resize', refreshPositions, { signal });
+
+  return () => routing.abort();
+}

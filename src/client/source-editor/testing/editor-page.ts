@@ -1,0 +1,67 @@
+import { EditorView } from '@codemirror/view';
+import type { SourceEditor, SourceEditorOptions } from '../../../types/source-editor.js';
+import { createSourceEditor } from '../index.js';
+
+/** An editor in a page of its own, with the look that it has in the workbench. */
+export interface EditorPage {
+  readonly editor: SourceEditor;
+  readonly view: EditorView;
+  /** What `onChange` was told, in order. */
+  readonly changes: readonly string[];
+  setMode(mode: string): void;
+}
+
+let opened: SourceEditor | undefined;
+
+function styleSheet(): Promise<unknown> {
+  const loaded = document.querySelector('link[data-editor-style]');
+  if (loaded) return Promise.resolve();
+  const link = document.createElement('link');
+  link.rel = 'stylesheet';
+  link.dataset['editorStyle'] = 'true';
+  link.href = new URL('../../../../public/styles/index.css', import.meta.url).href;
+  document.head.append(link);
+  return new Promise((resolve, reject) => {
+    link.addEventListener('load', resolve);
+    link.addEventListener('error', reject);
+  });
+}
+
+/** Opens an editor in Live mode, in place of the one before. */
+export async function openEditor(
+  doc: string,
+  { mode = 'live', ...options }: SourceEditorOptions & { readonly mode?: string } = {},
+): Promise<EditorPage> {
+  await styleSheet();
+  opened?.destroy();
+  document.body.innerHTML = `
+    <div class="document-pane" style="height: 600px; width: 900px">
+      <div class="source-editor"></div>
+    </div>`;
+  const pane = document.body.firstElementChild;
+  const parent = document.querySelector<HTMLElement>('.source-editor');
+  if (!pane || !parent) throw new Error('The page has no place for the editor.');
+
+  const changes: string[] = [];
+  const editor = createSourceEditor({
+    parent,
+    doc,
+    locale: 'en',
+    ...options,
+    onChange(text) {
+      changes.push(text);
+      options.onChange?.(text);
+    },
+  });
+  opened = editor;
+  const view = EditorView.findFromDOM(parent);
+  if (!view) throw new Error('The editor was not placed.');
+
+  const setMode = (next: string) => {
+    pane.classList.toggle('is-live-mode', next === 'live');
+    pane.classList.toggle('is-source-mode', next === 'source');
+    editor.setMode(next);
+  };
+  setMode(mode);
+  return { editor, view, changes, setMode };
+}

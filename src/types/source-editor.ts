@@ -1,0 +1,169 @@
+import type { MarkdownRenderOptions } from './documents.js';
+import type { TextRange } from './source-lines.js';
+
+/** What a press on a rendered link in Live mode reports. Offsets count from the start of the line. */
+export interface LiveMarkdownLink extends TextRange {
+  readonly textFrom: number;
+  readonly textTo: number;
+  readonly destinationFrom: number;
+  readonly destinationTo: number;
+  readonly text: string;
+  readonly href: string;
+}
+
+/** A "key: value" line of the frontmatter. Offsets count from the start of the line. */
+export interface LiveFrontmatterField extends TextRange {
+  readonly keyFrom: number;
+  readonly keyTo: number;
+  readonly valueFrom: number;
+  readonly valueTo: number;
+  readonly key: string;
+  readonly value: string;
+}
+
+/** Where something lies that was pressed in Live mode. */
+export interface LiveHit {
+  readonly line: number;
+  readonly element: HTMLElement;
+}
+
+interface LivePress {
+  readonly event: MouseEvent;
+}
+
+export type LiveLinkClick = LiveMarkdownLink & LiveHit & LivePress;
+export type LiveFrontmatterClick = LiveFrontmatterField & LiveHit & LivePress;
+
+export interface LiveImageClick extends LivePress {
+  /** The first line of the image's block. */
+  readonly line: number;
+  readonly image: HTMLElement;
+}
+
+export interface SourceEditorScroll {
+  readonly scrollTop: number;
+  readonly scrollHeight: number;
+  readonly clientHeight: number;
+  /** The line at the top of the visible area. */
+  readonly visibleLine: number | null;
+}
+
+/** A command of the list that "/" opens at the start of a line. */
+export interface SlashCommand {
+  /** The word behind the "/". */
+  readonly label: string;
+  readonly detail: 'Markdown' | 'MDX-lite';
+  readonly locale: string;
+  readonly title: string;
+  readonly description: string;
+  /** The page asks for what is inserted. */
+  readonly custom?: 'link' | 'doclink';
+  /** The inserted text only means something in an ".mdx" document. */
+  readonly requiresMdx?: boolean;
+}
+
+export interface SlashCommandContext {
+  readonly documentPath: string;
+}
+
+/** What the page inserts for a command of its own; without an offset the cursor goes to the end. */
+export type SlashCommandAnswer =
+  | string
+  | { readonly text?: string; readonly cursorOffset?: number }
+  | null
+  | undefined;
+
+export interface SourceEditorOptions {
+  readonly parent?: HTMLElement;
+  readonly doc?: string;
+  readonly locale?: string | null | undefined;
+  /** Used where `locale` is absent. */
+  readonly language?: string | null | undefined;
+  readonly theme?: string | undefined;
+
+  /** The open document's path, empty when none is open: tells one document from another. */
+  readonly getDocumentPath?: () => string;
+  readonly getRenderOptions?: () => MarkdownRenderOptions;
+
+  /** Told of every change of the text that did not come through `setValue`. */
+  readonly onChange?: (text: string) => void;
+  readonly onFocusChange?: (focused: boolean) => void;
+  readonly onScroll?: (metrics: SourceEditorScroll) => void;
+  readonly onLineSelect?: (lineNumber: number, event: MouseEvent) => void;
+  readonly onBlankClick?: (event: MouseEvent) => void;
+  readonly onImageClick?: (click: LiveImageClick) => void;
+  readonly onLinkClick?: (link: LiveLinkClick) => void;
+  readonly onFrontmatterClick?: (field: LiveFrontmatterClick) => void;
+  /** A table cell or a component was selected, so its own toolbar takes over. */
+  readonly onContextToolbarSelect?: () => void;
+
+  /** Answers the text to insert for a pasted image, empty for nothing. */
+  readonly onPasteImage?: (file: File) => Promise<string> | string;
+  /** Answers the text to insert for a pasted address, empty for nothing. */
+  readonly onPasteText?: (
+    text: string,
+    context: { readonly selectedText: string },
+  ) => Promise<string> | string;
+  readonly onSlashCommand?: (
+    command: SlashCommand,
+    context: SlashCommandContext,
+  ) => Promise<SlashCommandAnswer> | SlashCommandAnswer;
+  /** Answers false when the command must not run. */
+  readonly onBeforeSlashCommand?: (
+    command: SlashCommand,
+    context: SlashCommandContext,
+  ) => Promise<boolean> | boolean;
+}
+
+/** The editor of one page, which shows one document after the other. Lines count from 1. */
+export interface SourceEditor {
+  getValue(): string;
+  /** Sets what unpublished changes are measured against. */
+  setDocumentChangeBaseline(baseline?: {
+    readonly source?: string | undefined;
+    readonly available?: boolean;
+    readonly showDeletions?: boolean;
+  }): void;
+  setShowDeletedChanges(showDeletions: boolean): void;
+  /**
+   * Replaces the text without telling `onChange`: by another document, or with `preserveSelection`
+   * by a newer text of the same one.
+   */
+  setValue(
+    value: string,
+    options?: { readonly preserveSelection?: boolean; readonly highlightChanges?: boolean },
+  ): void;
+  focus(): void;
+  hasFocus(): boolean;
+  selectedText(): string;
+  findMatches(query: string): TextRange[];
+  setSearchMatches(
+    matches: readonly TextRange[],
+    activeIndex: number,
+    options?: { readonly reveal?: boolean },
+  ): void;
+  clearSearchMatches(): void;
+  /** "source" and "live" edit; any other mode is for an editor that is out of sight. */
+  setMode(mode: string): void;
+  setEditable(editable: boolean): void;
+  setTheme(theme: string): void;
+  scrollToLine(lineNumber: number): void;
+  visibleLine(): number | null;
+  setSelectedLines(lines: readonly number[]): void;
+  /** Ends the selection of table cells or of a component; an open cell is committed. */
+  clearLiveContextSelection(): void;
+  replaceLine(
+    lineNumber: number,
+    text: string,
+    options?: { readonly preserveSelection?: boolean },
+  ): boolean;
+  lineRect(
+    lineNumber: number,
+  ): { readonly left: number; readonly top: number; readonly height: number } | null;
+  imageElement(lineNumber: number): HTMLElement | null;
+  linkElement(lineNumber: number, from: number, to: number): HTMLElement | null;
+  frontmatterFieldElement(lineNumber: number, key: string): HTMLElement | null;
+  replaceDocument(value: string): true;
+  deleteLine(lineNumber: number): boolean;
+  destroy(): void;
+}

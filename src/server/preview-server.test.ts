@@ -37,6 +37,21 @@ test('only GET and POST, and only what is meant to be served', async () => {
   }
 });
 
+test('nothing but a file can be framed, and no element of a document reaches the API', async () => {
+  const server = await useTestServer({ 'a.pdf': '' });
+  const policy = { 'content-security-policy': "frame-ancestors 'none'" };
+  for (const target of ['/', '/app.js', '/api/repos', '/x', '/raw']) {
+    expect((await server.ask(target)).headers, target).toMatchObject(policy);
+  }
+  expect((await server.ask('/raw?file=a.pdf')).headers).not.toMatchObject(policy);
+
+  const askAs = async (destination: string, target: string) =>
+    (await server.ask(target, { headers: { 'Sec-Fetch-Dest': destination } })).status;
+  expect(await askAs('image', '/api/watch?file=a.pdf')).toBe(403);
+  expect(await askAs('empty', '/api/repos')).toBe(200);
+  expect(await askAs('iframe', '/raw?file=a.pdf')).toBe(200);
+});
+
 test('anybody may ask for the server’s health', async () => {
   const server = await useTestServer();
   const answer = await server.ask('/api/health', { headers: { Origin: 'https://example.org' } });

@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
 import { findRoute } from './routes/index.js';
@@ -35,12 +36,15 @@ export async function handleRequest(
   response: ServerResponse,
   context: ServerContext,
 ): Promise<void> {
+  // A foreign page could show the workbench in a frame and lead clicks to it.
+  response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
   if (request.method !== 'GET' && request.method !== 'POST') {
     throw new PlainTextRefusal(405, 'Method Not Allowed');
   }
   const url = requestUrl(request);
   const publicFile = url.pathname.slice(1);
   if (PUBLIC_FILES.has(publicFile)) return sendPublicFile(response, publicFile);
+  if (url.pathname.startsWith('/api/')) requireScriptRequest(request);
   const route = await findRoute(url.pathname);
   if (!route) throw new PlainTextRefusal(404, 'Not Found');
   await route({ request, response, url, context });

@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import { listeningPort } from '../http/listen.js';
 import { externalLinkTitlePayload, titleFromHtml } from './link-titles.js';
+import { isPublicAddress } from './public-page.js';
 
 async function useWebsite(listener: RequestListener): Promise<string> {
   const server = createServer(listener).listen(0, '127.0.0.1');
@@ -43,11 +44,33 @@ test('a title comes from where the redirects lead, of a page that never ends too
     else if (request.url === '/new') response.write(`<title>New</title>${' '.repeat(300_000)}`);
     else response.writeHead(404).end('<title>Not found</title>');
   });
-  expect(await externalLinkTitlePayload(` ${site}/old `)).toEqual({
-    url: `${site}/new`,
-    title: 'New',
+  const titleOf = (url: string) => externalLinkTitlePayload(url, { mayAsk: () => true });
+  expect(await titleOf(` ${site}/old `)).toEqual({ url: `${site}/new`, title: 'New' });
+  expect(await titleOf(`${site}/x`)).toEqual({ url: `${site}/x`, title: '' });
+});
+
+test('a link makes the server ask no machine of the inner network, also not by a redirect', async () => {
+  const asked: unknown[] = [];
+  const site = await useWebsite(({ url, headers }, response) => {
+    asked.push(url);
+    const inner = `http://localhost:${headers.host?.split(':')[1]}/inner`;
+    response.writeHead(302, { Location: inner }).end();
   });
-  expect(await externalLinkTitlePayload(`${site}/x`)).toEqual({ url: `${site}/x`, title: '' });
+  const url = `${site}/outer`;
+  expect(await externalLinkTitlePayload(url)).toEqual({ url, title: '' });
+  expect(asked).toEqual([]);
+  // The first address passes for a public one; the name in the redirect does not.
+  const outerOnly = [true];
+  await externalLinkTitlePayload(url, { mayAsk: () => outerOnly.pop() ?? false });
+  expect(asked).toEqual(['/outer']);
+});
+
+test('addresses of this machine and of inner networks are not public', () => {
+  const inner =
+    `127.0.0.1 0.0.0.0 10.1.2.3 172.31.0.1 192.168.1.1 169.254.169.254 100.100.0.1 ::1 ::
+    fd00::1 fe80::1 ::ffff:127.0.0.1 ::ffff:a00:1`.split(/\s+/);
+  const outer = ['93.184.215.14', '172.32.0.1', '2606:2800:21f::1', '::ffff:5db8:d70e'];
+  expect([...inner, ...outer].filter(isPublicAddress)).toEqual(outer);
 });
 
 test('only web addresses are asked, and one that does not answer has no title', async () => {

@@ -1,43 +1,49 @@
 import createMarkdownIt from 'markdown-it';
 import type { LinkTitlePayload } from '../../types/documents.js';
 import { HttpStatusError } from '../../http-status-error.js';
+import { isPublicAddress, type PageRequest, requestPage } from './public-page.js';
 
 const REQUEST_TIMEOUT_MS = 3500;
 const BODY_LIMIT_BYTES = 256_000;
 const TITLE_LIMIT = 180;
 
-/** The title of a web page; empty when the page has none or does not answer in time. */
-export async function externalLinkTitlePayload(rawUrl: string): Promise<LinkTitlePayload> {
+/**
+ * The title of a web page; empty when the page has none or does not answer in time. The server
+ * reaches more than the browser does, so a link can't make it ask machines of the inner network.
+ */
+export async function externalLinkTitlePayload(
+  rawUrl: string,
+  { mayAsk = isPublicAddress }: Partial<Pick<PageRequest, 'mayAsk'>> = {},
+): Promise<LinkTitlePayload> {
   const url = rawUrl.trim();
   if (!/^https?:\/\//i.test(url)) throw new HttpStatusError(400, 'url must be an http(s) URL');
   try {
-    const response = await fetch(url, {
+    const answer = await requestPage(url, {
       headers: {
         Accept: 'text/html,application/xhtml+xml;q=0.9,text/plain;q=0.3,*/*;q=0.1',
         'User-Agent': 'Corvane/0.1 link-title',
       },
-      // Covers the body too.
+      // Covers redirects and the body too.
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+      mayAsk,
     });
-    if (!response.ok) {
-      await response.body?.cancel();
+    const { statusCode = 0 } = answer.response;
+    if (statusCode < 200 || statusCode >= 300) {
+      answer.response.destroy();
       return { url, title: '' };
     }
-    const html = await responseTextLimited(response, BODY_LIMIT_BYTES);
-    return { url: response.url || url, title: titleFromHtml(html) };
+    const html = await textLimited(answer.response, BODY_LIMIT_BYTES);
+    return { url: answer.url, title: titleFromHtml(html) };
   } catch {
     return { url, title: '' };
   }
 }
 
 /** The beginning of a body as UTF-8 text; the rest is not read. */
-async function responseTextLimited(
-  response: Pick<Response, 'body'>,
-  limit: number,
-): Promise<string> {
+async function textLimited(body: AsyncIterable<Uint8Array>, limit: number): Promise<string> {
   const chunks: Uint8Array[] = [];
   let room = limit;
-  for await (const chunk of response.body ?? []) {
+  for await (const chunk of body) {
     chunks.push(chunk.subarray(0, room));
     room -= chunk.length;
     if (room <= 0) break;

@@ -42,6 +42,16 @@ export function requireTrustedLocalBrowserRequest({
   if (new URL(origin).origin !== new URL(ownOrigin).origin) throw otherOrigin();
 }
 
+/**
+ * Refuses what an element of a document asks for. An image can have any address: it would hold a
+ * watch stream open, or make the server ask others.
+ */
+export function requireScriptRequest({ headers }: Pick<CheckedRequest, 'headers'>): void {
+  const destination = headers['sec-fetch-dest'] ?? 'empty';
+  if (destination === 'empty') return;
+  throw new HttpStatusError(403, 'This local session action can only be requested by a script.');
+}
+
 export function requireLocalRequest(request: CheckedRequest): void {
   if (!canEditRequest(request)) {
     throw new HttpStatusError(403, 'This Corvane action is only available from the local machine.');

@@ -22,6 +22,8 @@ export const fileRoutes: RouteTable = {
     if (!file) throw new PlainTextRefusal(400, 'Missing file query parameter');
     const { absolutePath, extension } = await resolveRawAssetPath(repo.root, file);
     const content = await open(absolutePath);
+    // The page itself shows files in frames.
+    response.removeHeader('Content-Security-Policy');
     response.writeHead(200, {
       'Content-Type': contentTypeOf(extension),
       ...(SCRIPTED_EXTENSIONS.has(extension) && {

@@ -3,7 +3,7 @@ import { HttpStatusError } from '../http-status-error.js';
 import { ensureWorktreeBranch } from './repository/git-worktrees.js';
 import { githubBlobRoot } from './repository/repositories.js';
 import type { ServerContext } from './server-context.js';
-import { queueWrite } from './write-queue.js';
+import { queueGitOperation } from './write-queue.js';
 
 /** The branch after a write was prepared. */
 export interface BranchState {
@@ -47,7 +47,7 @@ export async function ensureRepositoryWriteBranch(
   if (repo.branch && !repo.detached) return { repo, created: false };
   const { gitRunner } = context;
   // Writes that come together take turns, and the later ones find the branch of the first.
-  const { branch, created } = await queueWrite(repo.root, () =>
+  const { branch, created } = await queueGitOperation(repo.root, () =>
     ensureWorktreeBranch(repo.root, { gitRunner }),
   );
   if (!created) return { repo: { ...repo, branch, detached: false }, created };

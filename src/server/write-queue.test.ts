@@ -2,22 +2,36 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { queueWrite } from './write-queue.js';
 
-test('writes to one path run one after another, also after a failure; other paths do not wait', async () => {
+test('writes wait for earlier ones to the same path, around it or in it, also after a failure', async () => {
   const log: string[] = [];
-  const write = (name: string, delay: number) => async () => {
-    log.push(`${name} begins`);
-    await wait(delay);
-    log.push(`${name} ends`);
-    if (name === 'first') throw new Error('disk full');
-    return name;
-  };
-  const first = queueWrite('/a', write('first', 20));
-  const second = queueWrite('/a', write('second', 0));
-  const other = queueWrite('/b', write('other', 0));
+  const write = (name: string, ...paths: string[]) =>
+    queueWrite(paths, async () => {
+      log.push(name);
+      await wait(name === 'file' ? 20 : 0);
+      log.push(`${name} ends`);
+      if (name === 'file') throw new Error('disk full');
+      return name;
+    });
+  const first = write('file', '/notes/a.md');
+  const others = [
+    write('same file', '/notes/a.md'),
+    write('worktree', '/notes'),
+    write('file in it', '/notes/b.md', '/elsewhere/b.md'),
+    write('neighbour', '/notes-2/a.md'),
+  ];
 
   await expect(first).rejects.toThrow('disk full');
-  await expect(second).resolves.toBe('second');
-  await other;
-  expect(log.indexOf('second begins')).toBeGreaterThan(log.indexOf('first ends'));
-  expect(log.indexOf('other ends')).toBeLessThan(log.indexOf('first ends'));
+  expect(await Promise.all(others)).toHaveLength(4);
+  expect(log).toEqual([
+    'file',
+    'neighbour',
+    'neighbour ends',
+    'file ends',
+    'same file',
+    'same file ends',
+    'worktree',
+    'worktree ends',
+    'file in it',
+    'file in it ends',
+  ]);
 });

@@ -5,6 +5,7 @@ import { HttpStatusError } from '../../http-status-error.js';
 import { createFile } from '../file-changes.js';
 import type { NewDocumentPath } from '../repository/new-document-path.js';
 import { localizedServerMessage } from '../server-messages.js';
+import { queueWrite } from '../write-queue.js';
 import { documentPayload } from './document-payloads.js';
 
 export function documentConflict(locale: Locale): HttpStatusError {
@@ -17,6 +18,7 @@ export async function createDocumentPayload(
   { absolutePath, relativePath, title }: NewDocumentPath,
   { locale = 'en' }: { readonly locale?: Locale } = {},
 ): Promise<DocumentPayload> {
-  if (!(await createFile(absolutePath, `# ${title}\n\n`))) throw documentConflict(locale);
+  const isNew = await queueWrite(absolutePath, () => createFile(absolutePath, `# ${title}\n\n`));
+  if (!isNew) throw documentConflict(locale);
   return documentPayload(repo, relativePath, { locale });
 }

@@ -46,11 +46,13 @@ export async function writeImageAssetPayload(
   await requireFolderInsideRepo(repo.root, folder);
 
   await beforeWrite();
-  await mkdir(folder, { recursive: true });
   const name = imageAssetFilename(document.relativePath, bytes, extension);
   const target = path.join(folder, name);
-  // What stands there already is the same image, pasted twice within a second.
-  await queueWrite(target, () => createFile(target, bytes));
+  await queueWrite(folder, async () => {
+    await mkdir(folder, { recursive: true });
+    // What stands there already is the same image, pasted twice within a second.
+    await createFile(target, bytes);
+  });
   const src = `${ASSET_FOLDER}/${name}`;
   return {
     path: path.posix.join(path.posix.dirname(document.relativePath), src),

@@ -38,7 +38,9 @@ export async function renameDocumentPayload(
   if (await entryExists(target)) throw conflict();
 
   const onBranch = await beforeWrite();
-  const isMoved = await queueWrite(absolutePath, () => moveExclusively(absolutePath, target));
+  const isMoved = await queueWrite([absolutePath, target], () =>
+    moveExclusively(absolutePath, target),
+  );
   if (!isMoved) throw conflict();
   return documentPayload(onBranch, asMdx(relativePath), { locale });
 }

@@ -104,8 +104,20 @@ export async function renameRepositoryFile({
   ...options
 }: FileRenameOptions & { readonly fingerprint?: string }): Promise<FileRenamePreview> {
   const { locale = 'en' } = options;
-  const { preview, source, move, plan } = await inspectRename(options);
+  const inspected = await inspectRename(options);
+  const { preview, source, move, plan } = inspected;
   assertCurrentFingerprint(preview.fingerprint, fingerprint, locale);
+  const documents = plan.files.map((document) => path.join(source.root, document.path));
+  await queueWrite([move.from, move.to, ...documents], () =>
+    renameWithReferences(inspected, locale),
+  );
+  return preview;
+}
+
+async function renameWithReferences(
+  { preview, source, move, plan }: InspectedRename,
+  locale: string,
+): Promise<void> {
   const undo: (() => Promise<void>)[] = [];
   try {
     await moveFile(move, preview.targetPath, locale);
@@ -123,7 +135,6 @@ export async function renameRepositoryFile({
     for (const step of undo) await step().catch(() => undefined);
     throw error;
   }
-  return preview;
 }
 
 async function moveFile(
@@ -131,12 +142,10 @@ async function moveFile(
   targetPath: string,
   locale: string,
 ): Promise<void> {
-  await queueWrite(from, async () => {
-    if (changesOnlyCase) await rename(from, to);
-    else if (!(await moveExclusively(from, to))) {
-      throw operationError('file_target_conflict', locale, { path: targetPath });
-    }
-  });
+  if (changesOnlyCase) await rename(from, to);
+  else if (!(await moveExclusively(from, to))) {
+    throw operationError('file_target_conflict', locale, { path: targetPath });
+  }
 }
 
 /** Gives a document a new text, unless it holds another one than expected by now. */
@@ -150,5 +159,5 @@ async function replaceText(
     if (!earlier.equals(Buffer.from(expected)))
       throw operationError('file_operation_stale', locale);
   };
-  await queueWrite(file, () => overwriteFile(file, replacement, check));
+  await overwriteFile(file, replacement, check);
 }

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
 import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from '../git/git-status.js';
 import { GITKEEP_FILENAME } from '../repository/file-record.js';
+import { queueWrite } from '../write-queue.js';
 import { normalizeRelativePath } from './entries.js';
 
 /** The name of a placeholder in the set of those that a server made and may remove again. */
@@ -39,10 +40,12 @@ export async function cleanupManagedDirectoryPlaceholder({
     if (!managedPlaceholders?.delete(managedPlaceholderKey(root, markerPath))) return false;
     if (!(await isUntracked(root, markerPath, gitRunner))) return false;
     const marker = path.join(root, markerPath);
-    const status = await lstat(marker);
-    if (!status.isFile() || status.size > 0) return false;
-    await unlink(marker);
-    return true;
+    return await queueWrite(marker, async () => {
+      const status = await lstat(marker);
+      if (!status.isFile() || status.size > 0) return false;
+      await unlink(marker);
+      return true;
+    });
   } catch {
     return false;
   }

@@ -77,16 +77,18 @@ export async function createRepositoryDirectory({
   const result = await previewRepositoryDirectoryCreation(options);
   const root = await realpath(options.repoRoot);
   const folder = path.join(root, result.path);
-  await mkdir(folder).catch((cause: unknown) => {
-    if (!isExistingEntry(cause)) throw cause;
-    throw operationError('file_target_conflict', locale, { path: result.path, cause });
+  await queueWrite(folder, async () => {
+    await mkdir(folder).catch((cause: unknown) => {
+      if (!isExistingEntry(cause)) throw cause;
+      throw operationError('file_target_conflict', locale, { path: result.path, cause });
+    });
+    try {
+      await writeFile(path.join(root, result.markerPath), '', { flag: 'wx' });
+    } catch (error) {
+      await rmdir(folder).catch(() => undefined);
+      throw error;
+    }
   });
-  try {
-    await writeFile(path.join(root, result.markerPath), '', { flag: 'wx' });
-  } catch (error) {
-    await rmdir(folder).catch(() => undefined);
-    throw error;
-  }
   managedPlaceholders?.add(managedPlaceholderKey(root, result.markerPath));
   return result;
 }
@@ -125,26 +127,23 @@ export async function deleteRepositoryPath({
   if (preview.requiresUnrecoverableConfirmation && !confirmUnrecoverable) {
     throw operationError('file_delete_unrecoverable_confirmation_required', locale);
   }
-  if (file) await deleteUnchangedFile(file, locale);
-  if (entry.kind === 'directory') await deleteEmptyFolder(entry.absolutePath, file, locale);
+  await queueWrite(entry.absolutePath, async () => {
+    if (file) deleteUnchangedFile(file, locale);
+    if (entry.kind === 'directory') await deleteEmptyFolder(entry.absolutePath, file, locale);
+  });
   const marker = entry.kind === 'file' ? preview.path : `${preview.path}/${GITKEEP_FILENAME}`;
   managedPlaceholders?.delete(managedPlaceholderKey(entry.root, marker));
   return preview;
 }
 
 /** Looking for references takes its time, and meanwhile somebody may have saved the file. */
-async function deleteUnchangedFile(
-  { absolutePath, fileStat }: InspectedFile,
-  locale: string,
-): Promise<void> {
-  await queueWrite(absolutePath, async () => {
-    // Without a pause between the two, hardly anything can come in between.
-    const current = lstatSync(absolutePath, { throwIfNoEntry: false });
-    if (!current || !isDeepStrictEqual(entryFingerprint(current), entryFingerprint(fileStat))) {
-      throw operationError('file_operation_stale', locale);
-    }
-    unlinkSync(absolutePath);
-  });
+function deleteUnchangedFile({ absolutePath, fileStat }: InspectedFile, locale: string): void {
+  // Without a pause between the two, hardly anything can come in between.
+  const current = lstatSync(absolutePath, { throwIfNoEntry: false });
+  if (!current || !isDeepStrictEqual(entryFingerprint(current), entryFingerprint(fileStat))) {
+    throw operationError('file_operation_stale', locale);
+  }
+  unlinkSync(absolutePath);
 }
 
 async function deleteEmptyFolder(

@@ -1,5 +1,6 @@
 import { externalCommandOutput, isExternalCommandExit } from '../../external-command.js';
 import { readCurrentHead } from '../git-branch.js';
+import { queueWrite } from '../../write-queue.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { readDifference } from '../git-difference.js';
 import type { SnapshotCommandRunner } from '../git-immutable-snapshot.js';
@@ -78,20 +79,22 @@ export async function moveBranch(
 ): Promise<BranchMove> {
   const { repoRoot, commit, gitRunner = runGitCommand } = options;
   const head = () => readCurrentHead({ root: repoRoot }, gitRunner);
-  const before = await head();
-  const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
-  try {
-    await gitRunner(repoRoot, command).catch(async (error: unknown) => {
-      // A hook that fails afterwards looks like a failure of Git.
-      if ((await head()) !== commit) throw error;
-    });
-    await completeMove(options, before);
-    return { ok: true };
-  } catch (error) {
-    return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
-  } finally {
-    await keepPrivate(repoRoot, privateFiles, gitRunner);
-  }
+  return queueWrite(repoRoot, async () => {
+    const before = await head();
+    const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
+    try {
+      await gitRunner(repoRoot, command).catch(async (error: unknown) => {
+        // A hook that fails afterwards looks like a failure of Git.
+        if ((await head()) !== commit) throw error;
+      });
+      await completeMove(options, before);
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error, undone: isRefused(error) || (await undoMove(options, before)) };
+    } finally {
+      await keepPrivate(repoRoot, privateFiles, gitRunner);
+    }
+  });
 }
 
 export function fastForward(options: MoveOptions): Promise<BranchMove> {

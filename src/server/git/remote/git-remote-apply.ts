@@ -5,7 +5,7 @@ import type {
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { currentWorktreeBranch } from '../../repository/git-worktrees.js';
-import { queueWrite } from '../../write-queue.js';
+import { queueGitOperation, queueWrite } from '../../write-queue.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { fastForward } from './git-fast-forward.js';
 import { parseGitOid, type SnapshotCommandRunner } from '../git-immutable-snapshot.js';
@@ -60,7 +60,9 @@ async function applyPreparation(
     return preparedRemoteMergeDriftFailure(context, 'workspace_changed', changedFiles);
   }
   if (preparation.kind === 'dirty') {
-    return applyPreparedDirtyRemoteMerge({ ...context, preparation, hasMoved });
+    return queueWrite(repo.root, () =>
+      applyPreparedDirtyRemoteMerge({ ...context, preparation, hasMoved }),
+    );
   }
   const commit = remote.remoteCommit;
   const result = await fastForward({ repoRoot: repo.root, commit, gitRunner, commandRunner });
@@ -100,7 +102,7 @@ export async function applyPreparedRemoteChanges({
     const { locale } = translate;
     await assertNoGitOperationInProgress({ repo, locale }, gitRunner, operationPathExists);
     // A sync beside the merge would commit half of it.
-    return await queueWrite(repo.root, () => applyPreparation(context, preparation));
+    return await queueGitOperation(repo.root, () => applyPreparation(context, preparation));
   } catch (error) {
     return interruptedRemoteMerge(context, error, { defaultStep: 'apply prepared remote merge' });
   } finally {

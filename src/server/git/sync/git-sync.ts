@@ -13,7 +13,7 @@ import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js'
 import { prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
-import { queueWrite } from '../../write-queue.js';
+import { queueGitOperation } from '../../write-queue.js';
 
 export interface SyncOptions extends MessageLanguage {
   readonly repo: GitSyncRepository;
@@ -60,7 +60,7 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
   ]);
   const preparation = await prepareSync(run, hasUpstream);
   // A merge in the middle of its work would have half of it committed.
-  const publishedHead = await queueWrite(repo.root, () => commitForRemote(run, preparation));
+  const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));
   const [remainingChanges] = await Promise.all([
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),

@@ -1,0 +1,27 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { replaceFile } from './files.js';
+
+let folder = '';
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
+});
+afterEach(() => rm(folder, { recursive: true, force: true }));
+
+test('replaces a file with one that only its user reads', async () => {
+  const file = path.join(folder, 'config.json');
+  await writeFile(file, 'old', { mode: 0o644 });
+  await replaceFile(file, 'new');
+  expect(await readFile(file, 'utf8')).toBe('new');
+  expect(await readdir(folder)).toEqual(['config.json']);
+  if (process.platform !== 'win32') expect((await stat(file)).mode & 0o777).toBe(0o600);
+});
+
+test('leaves nothing behind when it fails', async () => {
+  await mkdir(path.join(folder, 'config.json', 'inside'), { recursive: true });
+  await expect(replaceFile(path.join(folder, 'config.json'), 'new')).rejects.toThrow();
+  expect(await readdir(folder)).toEqual(['config.json']);
+});

@@ -1,0 +1,26 @@
+import { randomUUID } from 'node:crypto';
+import { open, rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+
+async function writeNewFile(file: string, content: string): Promise<void> {
+  const handle = await open(file, 'wx', 0o600);
+  try {
+    await handle.writeFile(content);
+    // Else a power cut could leave the new name with nothing behind it.
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}
+
+/** Gives a file new content at once: whoever reads it finds the old text or the new one, whole. */
+export async function replaceFile(file: string, content: string): Promise<void> {
+  const name = `.${path.basename(file)}.${process.pid}.${randomUUID()}.tmp`;
+  const beside = path.join(path.dirname(file), name);
+  try {
+    await writeNewFile(beside, content);
+    await rename(beside, file);
+  } finally {
+    await rm(beside, { force: true });
+  }
+}

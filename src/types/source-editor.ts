@@ -40,6 +40,9 @@ export interface LiveImageClick extends LivePress {
   readonly image: HTMLElement;
 }
 
+/** What the image toolbar does to the line of an image. */
+export type ImageLineAction = 'align-left' | 'align-center' | 'shrink' | 'grow' | 'caption';
+
 export interface SourceEditorScroll {
   readonly scrollTop: number;
   readonly scrollHeight: number;

@@ -22,6 +22,14 @@ import {
   selectedLinesEffect,
 } from './state-fields.js';
 
+export {
+  imageLineAttributes,
+  imageLineForAction,
+  normalizeImageAlign,
+  normalizeImageCaption,
+  normalizeImageWidth,
+} from './image-lines.js';
+
 export function createSourceEditor(options: SourceEditorOptions = {}): SourceEditor {
   const { parent } = options;
   const locale = options.locale ?? options.language;

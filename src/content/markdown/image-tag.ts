@@ -21,7 +21,8 @@ export interface DocumentImageTag {
   readonly caption: string;
 }
 
-function decodeReferences(value: string): string {
+/** Turns back what `escapeAttribute` wrote. */
+export function decodeReferences(value: string): string {
   return value.replace(
     /&(?:amp|lt|gt|quot|#39);/g,
     (reference) => REFERENCES[reference] ?? reference,
@@ -34,19 +35,33 @@ function measure(value: string, minimum: number, maximum: number): string {
   return String(Math.min(maximum, Math.max(minimum, Number(digits))));
 }
 
-export function readDocumentImageTag(rawTag: string): DocumentImageTag {
+/** A tag's attributes as texts, their names in lower case. */
+export function imageTagAttributes(rawTag: string): ReadonlyMap<string, string> {
   const attributes = new Map<string, string>();
   for (const [, name = '', ...values] of rawTag.matchAll(ATTRIBUTE)) {
     const value = values.find((candidate) => candidate !== undefined) ?? '';
     attributes.set(name.toLowerCase(), decodeReferences(value));
   }
+  return attributes;
+}
+
+export function normalizeImageAlign(value = ''): ImageAlignment {
+  return value.trim().toLowerCase() === 'center' ? 'center' : 'left';
+}
+
+export function normalizeImageCaption(value = ''): string {
+  return value.trim().replace(/\s+/g, ' ').slice(0, 240);
+}
+
+export function readDocumentImageTag(rawTag: string): DocumentImageTag {
+  const attributes = imageTagAttributes(rawTag);
   const attribute = (name: string) => attributes.get(name) ?? '';
   return {
     src: attribute('src').trim(),
     alt: attribute('alt'),
     width: measure(attribute('width'), 80, 2000),
     height: measure(attribute('height'), 40, 2000),
-    align: attribute('data-align').trim().toLowerCase() === 'center' ? 'center' : 'left',
-    caption: attribute('data-caption').trim().replace(/\s+/g, ' ').slice(0, 240),
+    align: normalizeImageAlign(attribute('data-align')),
+    caption: normalizeImageCaption(attribute('data-caption')),
   };
 }

@@ -8,6 +8,17 @@ export type MessageTable = Readonly<Record<string, string>>;
 /** A module's texts. A key that the Chinese table lacks is answered from the English one. */
 export type MessageCatalog = Readonly<Partial<Record<Locale, MessageTable>>>;
 
+/** Each key with its text in English and in Simplified Chinese. */
+export type MessagePairs = Readonly<Record<string, readonly [english: string, chinese: string]>>;
+
+export function messageCatalog(texts: MessagePairs): MessageCatalog {
+  const tableOf = (column: 0 | 1): MessageTable =>
+    Object.freeze(
+      Object.fromEntries(Object.entries(texts).map(([key, pair]) => [key, pair[column]])),
+    );
+  return Object.freeze({ en: tableOf(0), 'zh-CN': tableOf(1) });
+}
+
 export type MessageValues = Readonly<Record<string, string | number>>;
 
 export interface Translator {

@@ -1,7 +1,7 @@
-import type { MessageCatalog, MessageTable } from './i18n.js';
+import { messageCatalog } from './i18n.js';
 
-/** Every text of the workbench page: English, then Simplified Chinese. */
-const TEXTS = {
+/** Every text of the workbench page. */
+export const WORKBENCH_MESSAGES = messageCatalog({
   'loading.title': ['Opening repository', '正在打开仓库'],
   'loading.detail': ['Preparing documents and workspace.', '正在准备文档与工作区。'],
 
@@ -768,15 +768,4 @@ const TEXTS = {
   'image.unknown': ['Unknown image', '未知图片'],
 
   'sourceSync.error': ['Sync failed', '同步失败'],
-} satisfies Readonly<Record<string, readonly [english: string, chinese: string]>>;
-
-function tableOf(column: 0 | 1): MessageTable {
-  return Object.freeze(
-    Object.fromEntries(Object.entries(TEXTS).map(([key, texts]) => [key, texts[column]])),
-  );
-}
-
-export const WORKBENCH_MESSAGES: MessageCatalog = Object.freeze({
-  en: tableOf(0),
-  'zh-CN': tableOf(1),
 });

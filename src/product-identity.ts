@@ -2,6 +2,9 @@ export const CORVANE_PRODUCT_NAME = 'Corvane';
 export const CORVANE_DEVELOPMENT_NAME = 'Corvane dev';
 export const CORVANE_PRODUCT_SLUG = 'corvane';
 
+/** Where shared links lead, and where updates and usage reports go unless a setting says otherwise. */
+export const HOSTED_SERVICE_URL = 'https://corvane.example';
+
 export const CORVANE_PROTOCOL = 'corvane';
 /** The URL schemes of the product's two earlier names; links with them are still around. */
 export const CORVANE_PALLISK_PROTOCOL = 'pallisk';

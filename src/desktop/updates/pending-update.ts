@@ -1,0 +1,100 @@
+import type { DevelopmentHandoffReceipt } from './development-handoff.js';
+import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
+import type { UpdateManifest, UpdateStatus } from './types.js';
+
+export type Trigger = 'manual' | 'automatic';
+
+/** Starts the installation of what was prepared; the app quits right after. */
+export type LaunchUpdate = () => Promise<unknown>;
+
+/** A newer release, from its discovery until it is installed. Its download changes it in place. */
+export interface PendingUpdate {
+  readonly version: string;
+  trigger: Trigger;
+  state: 'available' | 'downloading' | 'downloaded' | 'error';
+  readonly manifest?: UpdateManifest;
+  readonly handoff?: DevelopmentHandoffReceipt;
+  launch?: LaunchUpdate;
+  /** Remembered from an earlier run, and not compared with the feed yet. */
+  readonly restored?: true;
+}
+
+export interface ReportOptions {
+  readonly translate: (key: string, values?: Readonly<Record<string, string>>) => string;
+  readonly showMessage: (message: string, detail: string) => Promise<unknown>;
+  readonly showUpdateStatus: (status: UpdateStatus) => void;
+  /** Best effort: it never fails. */
+  readonly recordUpdateState: (state: UpdateTelemetryState) => Promise<unknown>;
+}
+
+type Failure = Pick<UpdateTelemetryState, 'error_code' | 'stage'>;
+
+export interface UpdateReports {
+  readonly record: (
+    trigger: Trigger,
+    step: Omit<UpdateTelemetryState, 'trigger' | 'from_version'>,
+  ) => Promise<unknown>;
+  readonly send: (
+    state: UpdateStatus['state'],
+    key: string,
+    details?: Pick<UpdateStatus, 'version' | 'manual' | 'detail'>,
+  ) => void;
+  readonly showMessage: (key: string, detail?: string) => Promise<unknown>;
+  readonly announce: (update: PendingUpdate) => void;
+  readonly succeed: (update: PendingUpdate) => 'downloaded';
+  /** `${key}Retry` is the page's text; who asked for the update gets a message besides. */
+  readonly fail: (
+    update: PendingUpdate,
+    key: string,
+    failure: Failure | null,
+    error: unknown,
+  ) => Promise<'error'>;
+}
+
+export function errorText(error: unknown): string {
+  return (error instanceof Error && error.message) || String(error);
+}
+
+/** Tells the user and the usage counts what becomes of an update. */
+export function createUpdateReports(
+  runningVersion: string,
+  { translate, ...options }: ReportOptions,
+): UpdateReports {
+  const record: UpdateReports['record'] = (trigger, step) =>
+    options.recordUpdateState({ trigger, from_version: runningVersion, ...step });
+  const send: UpdateReports['send'] = (state, key, details = {}) => {
+    const message = translate(key, { version: details.version ?? '' });
+    options.showUpdateStatus({ state, ...details, message });
+  };
+  const showMessage: UpdateReports['showMessage'] = (key, detail = '') =>
+    options.showMessage(translate(key), detail);
+
+  return {
+    record,
+    send,
+    showMessage,
+    announce({ version, handoff }) {
+      const key = handoff ? 'updates.handoffAvailableVersion' : 'updates.availableVersion';
+      send('available', key, { version });
+    },
+    succeed(update) {
+      const { version, trigger } = update;
+      update.state = 'downloaded';
+      void record(trigger, { state: 'downloaded', to_version: version || null });
+      send('downloaded', 'updates.downloaded', { version });
+      return 'downloaded';
+    },
+    async fail(update, key, failure, error) {
+      const { version, trigger } = update;
+      const manual = trigger === 'manual';
+      const detail = errorText(error);
+      update.state = 'error';
+      if (failure) {
+        void record(trigger, { state: 'failed', to_version: version || null, ...failure });
+      }
+      send('error', `${key}Retry`, { version, manual, detail });
+      if (manual) await showMessage(key, detail);
+      return 'error';
+    },
+  };
+}

@@ -1,9 +1,9 @@
 import type { Locale } from '../../i18n.js';
-import { documentState, type DocumentState } from '../document/state.js';
-import { frameState, type FrameState } from '../frame/state.js';
-import { repositoryState, type RepositoryState } from '../repository/state.js';
-import { sidebarState, type SidebarState } from '../sidebar/state.js';
-import { tabsState, type TabsState } from '../tabs/state.js';
+import { documentState, type DocumentState } from './state/document.js';
+import { frameState, type FrameState } from './state/frame.js';
+import { repositoryState, type RepositoryState } from './state/repository.js';
+import { sidebarState, type SidebarState } from './state/sidebar.js';
+import { tabsState, type TabsState } from './state/tabs.js';
 import { startValues } from './start-values.js';
 
 interface CoreState {

@@ -4,7 +4,7 @@ import {
   documentChartTooltips,
   documentDatasetViews,
   documentMermaidDiagrams,
-} from '../core/controllers.js';
+} from './controllers.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';

@@ -11,7 +11,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { lineCountBucket } from '../core/usage-buckets.js';
-import { replaceCurrentDocumentUrl, scheduleWorkbenchSessionPersist } from '../tabs/session.js';
+import { replaceCurrentDocumentUrl, scheduleWorkbenchSessionPersist } from '../core/session.js';
 import {
   applyDocumentTabState,
   currentTabStrip,

@@ -9,7 +9,7 @@ import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { hideUiTooltip } from '../frame/tooltips.js';
+import { hideUiTooltip } from '../core/tooltips.js';
 import { layOutThrough } from './gradual-layout.js';
 
 /** How far below the top a heading counts as reached. */

@@ -1,5 +1,5 @@
 import { writeClipboard } from '../core/clipboard.js';
-import { tableToCsv } from '../core/table-csv.js';
+import { tableToCsv } from './table-csv.js';
 
 function filterRows(table: HTMLTableElement, search: string): void {
   const needle = search.trim().toLowerCase();

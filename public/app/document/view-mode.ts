@@ -3,8 +3,8 @@ import { modeFromStorageValue, writeModePreference } from '../../mode-preference
 import { setTelemetryMode } from '../../telemetry.js';
 import { elements, modeButtons, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { persistAppPreference } from '../frame/preferences.js';
-import { canEditCurrentRepo } from '../repository/edit-right.js';
+import { persistAppPreference } from '../core/preferences.js';
+import { canEditCurrentRepo } from '../core/edit-right.js';
 import { updateLineSelectionUi } from './line-selection.js';
 import { endOutlineClickGuard } from './outline.js';
 

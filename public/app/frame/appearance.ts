@@ -6,7 +6,7 @@ import {
   shouldRebuildFileTreeForPreferences,
 } from '../../settings-preferences.js';
 import { nextTheme, writeThemePreference } from '../../theme-preference.js';
-import { documentMermaidDiagrams } from '../core/controllers.js';
+import { documentMermaidDiagrams } from '../document/controllers.js';
 import { elements } from '../core/elements.js';
 import {
   isThemeMigrationPending,
@@ -18,14 +18,14 @@ import { state } from '../core/state.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
 import { renderTree } from '../sidebar/tree.js';
-import { flushWorkbenchSessionPreference } from '../tabs/session.js';
+import { flushWorkbenchSessionPreference } from '../core/session.js';
 import {
   currentDocumentOutlineWidth,
   setDocumentOutlineCollapsed,
   setDocumentOutlineWidth,
 } from './layout.js';
-import { persistAppPreference } from './preferences.js';
-import { hideUiTooltip, setUiTooltip } from './tooltips.js';
+import { persistAppPreference } from '../core/preferences.js';
+import { hideUiTooltip, setUiTooltip } from '../core/tooltips.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
   const normalized = normalizeUserPreferences(preferences);

@@ -14,8 +14,8 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
-import { persistAppPreference, preferenceValue, storeLocally } from './preferences.js';
-import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from './tooltips.js';
+import { persistAppPreference, preferenceValue, storeLocally } from '../core/preferences.js';
+import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from '../core/tooltips.js';
 
 const WIDTH_STEP = 24;
 const DEFAULT_SIDEBAR_WIDTH = 320;

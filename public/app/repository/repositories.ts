@@ -3,8 +3,12 @@ import { elements } from '../core/elements.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { startValues, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { setCurrentFile } from '../document/requests.js';
-import { applyEditCapability, applyRepositoryStatus, renderBranchStatus } from './edit-right.js';
+import { setCurrentFile } from '../actions/open-document.js';
+import {
+  applyEditCapability,
+  applyRepositoryStatus,
+  renderBranchStatus,
+} from '../core/edit-right.js';
 
 /** Asks the server which repository it serves. */
 export async function loadRepositories(): Promise<void> {

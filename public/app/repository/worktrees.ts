@@ -10,8 +10,8 @@ import { redrawList } from '../core/redraw-list.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { flushWorkbenchSessionPreference } from '../tabs/session.js';
-import { applyRepositoryStatus } from './edit-right.js';
+import { flushWorkbenchSessionPreference } from '../core/session.js';
+import { applyRepositoryStatus } from '../core/edit-right.js';
 
 const MENU_MARGIN = 12;
 const MENU_GAP = 6;

@@ -6,8 +6,8 @@ import {
   treeDirectoryStateScope,
 } from '../../tree-state.js';
 import { state } from '../core/state.js';
-import { persistAppPreference, storeLocally } from '../frame/preferences.js';
-import { TREE_DIRECTORY_STORAGE_KEY } from './stored-directory-states.js';
+import { persistAppPreference, storeLocally } from '../core/preferences.js';
+import { TREE_DIRECTORY_STORAGE_KEY } from '../core/stored-directory-states.js';
 
 /** Takes over the folder states as the desktop shell stored them. */
 export function adoptTreeDirectoryStates(states: unknown): void {

@@ -1,7 +1,7 @@
 import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { scheduleWorkbenchSessionPersist } from '../tabs/session.js';
+import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 
 const { fileTree } = elements;
 

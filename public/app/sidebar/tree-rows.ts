@@ -7,8 +7,8 @@ import { treeDirectoryPath } from '../../tree-state.js';
 import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { navigateDocumentLocation } from '../document/requests.js';
-import { gitChangeBadge } from '../git/changes.js';
+import { navigateDocumentLocation } from '../actions/open-document.js';
+import { gitChangeBadge } from './change-badges.js';
 import { recordTreeDirectoryToggle } from './directory-states.js';
 
 /** What all rows of one drawing share. */

@@ -1,7 +1,7 @@
 import { type ListPlacement, reorderDocumentTabs } from '../../document-tabs.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { hideUiTooltip } from '../frame/tooltips.js';
+import { hideUiTooltip } from '../core/tooltips.js';
 import { applyDocumentTabState } from './tab-state.js';
 
 const DRAG_THRESHOLD_PX = 6;

@@ -10,7 +10,7 @@ import {
 import { hashFromLines } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { persistWorkbenchSession } from './session.js';
+import { persistWorkbenchSession } from '../core/session.js';
 import { renderDocumentTabs, revealActiveDocumentTab } from './tab-strip.js';
 
 interface AppliedTabState {

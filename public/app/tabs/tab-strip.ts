@@ -9,9 +9,9 @@ import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { showNoDocumentSelected } from '../document/display.js';
-import { activateDocumentTabAndLoad, loadDocumentLocation } from '../document/requests.js';
-import { hideUiTooltip, setShortcutTooltip } from '../frame/tooltips.js';
+import { showNoDocumentSelected } from '../actions/show-document.js';
+import { activateDocumentTabAndLoad, loadDocumentLocation } from '../actions/open-document.js';
+import { hideUiTooltip, setShortcutTooltip } from '../core/tooltips.js';
 import { attachTabDrag } from './tab-drag.js';
 import {
   applyDocumentTabState,

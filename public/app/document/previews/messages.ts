@@ -1,6 +1,6 @@
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
-import { openCurrentSource } from '../../files/open-source.js';
+import { openCurrentSource } from '../../actions/open-source.js';
 
 /** Told in place of a file that has nothing to show. */
 export function readonlyMessage(title: string, detail: string): HTMLElement {

@@ -1,7 +1,7 @@
-import { createElement } from '../core/create-element.js';
-import { elements, previewPane, windowToolbar } from '../core/elements.js';
-import { t } from '../core/start-values.js';
-import { state } from '../core/state.js';
+import { createElement } from './create-element.js';
+import { elements, previewPane, windowToolbar } from './elements.js';
+import { t } from './start-values.js';
+import { state } from './state.js';
 import { hideUiTooltip } from './tooltips.js';
 
 export interface AppDialogResult {

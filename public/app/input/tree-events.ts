@@ -1,14 +1,14 @@
 import { state } from '../core/state.js';
 import { setSidebarCollapsed } from '../frame/layout.js';
-import { showTreeItemTooltip } from '../frame/tooltips.js';
-import { scheduleWorkbenchSessionPersist } from '../tabs/session.js';
+import { showTreeItemTooltip } from '../core/tooltips.js';
+import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import {
   currentTreeItem,
   treeFocusSnapshot,
   treeItemByPath,
   visibleTreeItems,
-} from './tree-focus.js';
-import { openFileFromTree, setTreeDirectoryOpen } from './tree-rows.js';
+} from '../sidebar/tree-focus.js';
+import { openFileFromTree, setTreeDirectoryOpen } from '../sidebar/tree-rows.js';
 
 function focusTreeItem(item: HTMLElement): void {
   item.focus({ preventScroll: true });

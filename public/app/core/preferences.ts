@@ -1,8 +1,8 @@
 import { isRecord } from '../../settings-preferences.js';
-import { apiUrl, postJson } from '../core/requests.js';
-import { state } from '../core/state.js';
+import { apiUrl, postJson } from './requests.js';
+import { state } from './state.js';
 import { adoptTreeDirectoryStates } from '../sidebar/directory-states.js';
-import { adoptWorkbenchSessions } from '../tabs/session.js';
+import { adoptWorkbenchSessions } from './session.js';
 
 /** Storage that is full or closed to the page costs a memory, not the page. */
 export function storeLocally(key: string, value: string): void {

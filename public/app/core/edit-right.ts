@@ -1,9 +1,9 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { PublicRepository } from '../../../src/types/repository-payloads.js';
 import { shouldShowReadonlyModeStatus } from '../../file-capability.js';
-import { elements } from '../core/elements.js';
-import { t } from '../core/start-values.js';
-import { state } from '../core/state.js';
+import { elements } from './elements.js';
+import { t } from './start-values.js';
+import { state } from './state.js';
 import { isEditingModeName, setMode } from '../document/view-mode.js';
 
 /** What any answer may tell about the branch and the right to edit. */

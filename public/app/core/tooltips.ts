@@ -1,8 +1,8 @@
 import { SIDEBAR_TABS } from '../../sidebar-navigation.js';
-import { createElement } from '../core/create-element.js';
-import { elements, modeButtons, sidebarTabButtons } from '../core/elements.js';
-import { t } from '../core/start-values.js';
-import { uiTooltip } from '../core/ui-tooltip.js';
+import { createElement } from './create-element.js';
+import { elements, modeButtons, sidebarTabButtons } from './elements.js';
+import { t } from './start-values.js';
+import { uiTooltip } from './ui-tooltip.js';
 
 const MAC_SIGNS = new Map([
   ['Command', '⌘'],

@@ -2,7 +2,7 @@ import type { RepositoryChange, RepositoryChangeStatus } from '../../../src/type
 import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { setUiTooltip } from '../frame/tooltips.js';
+import { setUiTooltip } from '../core/tooltips.js';
 
 const BADGES: Readonly<Record<RepositoryChangeStatus, string>> = {
   added: '+',

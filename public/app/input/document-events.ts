@@ -2,11 +2,11 @@ import { documentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { shouldClearLineSelection } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { focusActiveDocumentSurface } from './focus.js';
-import { isFragmentOfPage, showFragment } from './fragment.js';
-import { lineFromDocumentGutterPoint } from './gutter.js';
-import { clearLineSelection, selectSourceRange } from './line-selection.js';
-import { type DocumentTarget, navigateDocumentLocation } from './requests.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
+import { isFragmentOfPage, showFragment } from '../document/fragment.js';
+import { lineFromDocumentGutterPoint } from '../document/gutter.js';
+import { clearLineSelection, selectSourceRange } from '../document/line-selection.js';
+import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
 
 const KEY_SCROLL_PX = 56;
 const PAGE_SHARE = 0.86;

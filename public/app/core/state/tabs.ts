@@ -1,7 +1,7 @@
-import type { WorkbenchSessions } from '../../../src/types/workbench-session.js';
-import type { DocumentTab } from '../../document-tabs.js';
-import type { StartValues } from '../core/start-values.js';
-import type { TabPointerDrag } from './tab-drag.js';
+import type { WorkbenchSessions } from '../../../../src/types/workbench-session.js';
+import type { DocumentTab } from '../../../document-tabs.js';
+import type { StartValues } from '../start-values.js';
+import type { TabPointerDrag } from '../../tabs/tab-drag.js';
 
 export interface TabsState {
   documentTabs: readonly DocumentTab[];

@@ -1,5 +1,5 @@
 import { type TreeDirectoryStates, treeDirectoryStatesFromPreference } from '../../tree-state.js';
-import { readStoredJson } from '../core/stored-sessions.js';
+import { readStoredJson } from './stored-sessions.js';
 
 export const TREE_DIRECTORY_STORAGE_KEY = 'tessen-tree-directories';
 

@@ -14,7 +14,7 @@ import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { applyRepositoryStatus, repositoryById } from '../repository/edit-right.js';
+import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
 import { renderRepositoryHeader } from '../repository/repositories.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import {
@@ -23,9 +23,13 @@ import {
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
-import { applyDocumentData, showStartupError } from './display.js';
-import { focusActiveDocumentSurface } from './focus.js';
-import { refreshCurrentDocument, resetDocumentWatch, resetStatusPolling } from './freshness.js';
+import { applyDocumentData, showStartupError } from './show-document.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
+import {
+  refreshCurrentDocument,
+  resetDocumentWatch,
+  resetStatusPolling,
+} from './follow-document.js';
 
 /** What background work remembers of the document it began with. */
 interface DocumentRequest {

@@ -1,7 +1,10 @@
-import type { FileTreeNode } from '../../../src/types/file-tree.js';
-import type { RepositoryChange } from '../../../src/types/git.js';
-import type { PublicRepository, PublicWorktree } from '../../../src/types/repository-payloads.js';
-import type { StartValues } from '../core/start-values.js';
+import type { FileTreeNode } from '../../../../src/types/file-tree.js';
+import type { RepositoryChange } from '../../../../src/types/git.js';
+import type {
+  PublicRepository,
+  PublicWorktree,
+} from '../../../../src/types/repository-payloads.js';
+import type { StartValues } from '../start-values.js';
 
 export interface RepositoryState {
   currentRepo: string;

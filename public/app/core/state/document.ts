@@ -1,8 +1,8 @@
-import type { DocumentPayload } from '../../../src/types/documents.js';
-import type { ViewMode } from '../../../src/types/preferences.js';
-import { readModePreference } from '../../mode-preference.js';
-import type { OutlineItem } from '../../outline.js';
-import type { StartValues } from '../core/start-values.js';
+import type { DocumentPayload } from '../../../../src/types/documents.js';
+import type { ViewMode } from '../../../../src/types/preferences.js';
+import { readModePreference } from '../../../mode-preference.js';
+import type { OutlineItem } from '../../../outline.js';
+import type { StartValues } from '../start-values.js';
 
 export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */

@@ -1,41 +1,41 @@
-import { flushRendererTelemetry } from '../telemetry.js';
-import { elements, modeButtons } from './core/elements.js';
-import { systemColorSchemeQuery } from './core/start-values.js';
-import { handleDocumentClick, handlePreviewContentKeydown } from './document/clicks.js';
-import { handleWatchVisibilityChange } from './document/freshness.js';
-import { scheduleAnchoredSourceLineGutterSync } from './document/gutter.js';
-import { copyCurrentLineReference } from './document/line-selection.js';
-import { handleOutlineClick, handleOutlineContentNavigationIntent } from './document/outline.js';
-import { moveActiveDocumentTabHistory } from './document/requests.js';
-import { handlePreviewScroll, releasePlace } from './document/scroll.js';
-import { setMode } from './document/view-mode.js';
+import { flushRendererTelemetry } from '../../telemetry.js';
+import { elements, modeButtons } from '../core/elements.js';
+import { systemColorSchemeQuery } from '../core/start-values.js';
+import { handleDocumentClick, handlePreviewContentKeydown } from './document-events.js';
+import { handleWatchVisibilityChange } from '../actions/follow-document.js';
+import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
+import { copyCurrentLineReference } from '../document/line-selection.js';
+import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
+import { moveActiveDocumentTabHistory } from '../actions/open-document.js';
+import { handlePreviewScroll, releasePlace } from '../document/scroll.js';
+import { setMode } from '../document/view-mode.js';
 import {
   handleDesktopPreferencesEvent,
   handleSystemColorSchemeChange,
   toggleWebTheme,
-} from './frame/appearance.js';
+} from '../frame/appearance.js';
 import {
   closeAppDialog,
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
-} from './frame/dialog.js';
-import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from './frame/layout.js';
-import { handleDocumentChromeClick, handleDocumentKeydown } from './frame/open-surfaces.js';
+} from '../core/dialog.js';
+import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from '../frame/layout.js';
+import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import {
   handleWorktreeSelection,
   positionWorktreeSwitcherMenu,
   refreshWorktreesOnWindowFocus,
   toggleWorktreeSwitcher,
-} from './repository/worktrees.js';
-import { handleSidebarTabClick, handleSidebarTabKeydown } from './sidebar/sidebar-tabs.js';
-import { rememberTreeFocus } from './sidebar/tree-focus.js';
-import { handleFileTreeKeydown } from './sidebar/tree-keyboard.js';
+} from '../repository/worktrees.js';
+import { handleSidebarTabClick, handleSidebarTabKeydown } from '../sidebar/sidebar-tabs.js';
+import { rememberTreeFocus } from '../sidebar/tree-focus.js';
+import { handleFileTreeKeydown } from './tree-events.js';
 import {
   flushWorkbenchSessionPreference,
   replaceCurrentDocumentUrl,
   scheduleWorkbenchSessionPersist,
-} from './tabs/session.js';
-import { handleDocumentTabsWheel } from './tabs/tab-strip.js';
+} from '../core/session.js';
+import { handleDocumentTabsWheel } from '../tabs/tab-strip.js';
 
 /** A click whose work goes on after it; what fails there has told the user already. */
 function onClick(target: HTMLElement, action: () => Promise<unknown>): void {

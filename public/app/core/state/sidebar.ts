@@ -1,10 +1,10 @@
-import type { SidebarFavorite } from '../../../src/types/favorites.js';
-import type { FileTreeNode } from '../../../src/types/file-tree.js';
-import type { TreeFocus } from '../../../src/types/workbench-session.js';
-import type { SidebarTab } from '../../sidebar-navigation.js';
-import type { TreeDirectoryStates } from '../../tree-state.js';
-import type { StartValues } from '../core/start-values.js';
-import { readTreeDirectoryStates } from './stored-directory-states.js';
+import type { SidebarFavorite } from '../../../../src/types/favorites.js';
+import type { FileTreeNode } from '../../../../src/types/file-tree.js';
+import type { TreeFocus } from '../../../../src/types/workbench-session.js';
+import type { SidebarTab } from '../../../sidebar-navigation.js';
+import type { TreeDirectoryStates } from '../../../tree-state.js';
+import type { StartValues } from '../start-values.js';
+import { readTreeDirectoryStates } from '../stored-directory-states.js';
 
 export interface SidebarState {
   sidebarTab: SidebarTab;

@@ -7,13 +7,13 @@ import {
   workbenchSessionForLaunch,
 } from '../../workbench-session.js';
 import { restoreDocumentTabsForStartup } from '../../workbench-startup.js';
-import { elements } from '../core/elements.js';
-import { state } from '../core/state.js';
-import { WORKBENCH_SESSION_STORAGE_KEY } from '../core/stored-sessions.js';
-import { setCurrentFile } from '../document/requests.js';
-import { persistAppPreference, storeLocally } from '../frame/preferences.js';
+import { elements } from './elements.js';
+import { state } from './state.js';
+import { WORKBENCH_SESSION_STORAGE_KEY } from './stored-sessions.js';
+import { setCurrentFile } from '../actions/open-document.js';
+import { persistAppPreference, storeLocally } from './preferences.js';
 import { restoreTreePosition } from '../sidebar/tree-focus.js';
-import { applyDocumentTabState, captureActiveDocumentLocation } from './tab-state.js';
+import { applyDocumentTabState, captureActiveDocumentLocation } from '../tabs/tab-state.js';
 
 const SESSION_WRITE_DELAY_MS = 250;
 

@@ -1,11 +1,11 @@
-import type { ColorScheme, UserPreferences } from '../../../src/types/preferences.js';
-import { effectiveColorScheme } from '../../settings-preferences.js';
+import type { ColorScheme, UserPreferences } from '../../../../src/types/preferences.js';
+import { effectiveColorScheme } from '../../../settings-preferences.js';
 import {
   type DesktopPreferences,
   type StartValues,
   systemColorSchemeQuery,
-} from '../core/start-values.js';
-import type { ActiveDialog } from './dialog.js';
+} from '../start-values.js';
+import type { ActiveDialog } from '../dialog.js';
 
 export interface FrameState {
   colorMode: UserPreferences['colorMode'];

@@ -1,9 +1,9 @@
 import type { DocumentPayload, DocumentStatus } from '../../../src/types/documents.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
-import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../repository/edit-right.js';
-import { applyDocumentData } from './display.js';
-import { currentDocumentRequest, documentUrl, isCurrentDocumentRequest } from './requests.js';
+import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../core/edit-right.js';
+import { applyDocumentData } from './show-document.js';
+import { currentDocumentRequest, documentUrl, isCurrentDocumentRequest } from './open-document.js';
 
 const STATUS_INTERVAL_MS = 2000;
 

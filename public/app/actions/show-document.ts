@@ -11,19 +11,19 @@ import {
   applyEditCapability,
   enforceCurrentRepoEditCapability,
   isMarkdownDocument,
-} from '../repository/edit-right.js';
+} from '../core/edit-right.js';
 import { markCurrentFile } from '../sidebar/tree.js';
-import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../tabs/session.js';
+import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../core/session.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
-import { hideChartTooltips, renderDocumentContent } from './content.js';
-import { resetDocumentWatch, resetStatusPolling } from './freshness.js';
-import { showFragment } from './fragment.js';
-import { showSelectedLines, updateLineSelectionUi } from './line-selection.js';
-import { hideDocumentOutline, renderDocumentOutline } from './outline.js';
-import { beginDocumentNavigation } from './requests.js';
-import { holdPlace } from './scroll.js';
-import { setMode } from './view-mode.js';
+import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
+import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { showFragment } from '../document/fragment.js';
+import { showSelectedLines, updateLineSelectionUi } from '../document/line-selection.js';
+import { hideDocumentOutline, renderDocumentOutline } from '../document/outline.js';
+import { beginDocumentNavigation } from './open-document.js';
+import { holdPlace } from '../document/scroll.js';
+import { setMode } from '../document/view-mode.js';
 
 interface DisplayOptions {
   /** Take the selected lines from the fragment instead of keeping them. */

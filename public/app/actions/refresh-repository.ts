@@ -5,8 +5,8 @@ import { hasTreeChanged } from '../../tree-refresh.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
 import { renderTree } from '../sidebar/tree.js';
-import { applyRepositoryStatus, enforceCurrentRepoEditCapability } from './edit-right.js';
-import { loadWorktrees } from './worktrees.js';
+import { applyRepositoryStatus, enforceCurrentRepoEditCapability } from '../core/edit-right.js';
+import { loadWorktrees } from '../repository/worktrees.js';
 
 const TREE_REFRESH_INTERVAL_MS = 5000;
 

@@ -1,28 +1,34 @@
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
+import { applyAppearancePreferences } from './actions/change-appearance.js';
+import { loadFirstDocument } from './actions/open-document.js';
+import {
+  loadGitStatus,
+  loadRepositories,
+  loadTree,
+  loadWorktrees,
+  resetTreePolling,
+} from './actions/refresh-repository.js';
+import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
+import { setMode } from './actions/set-mode.js';
+import { showNoDocumentSelected, showStartupError } from './actions/show-no-document.js';
+import { documentUrl } from './core/current-document.js';
 import { elements } from './core/elements.js';
 import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
 import { startValues, t } from './core/start-values.js';
 import { state } from './core/state.js';
-import { showNoDocumentSelected, showStartupError } from './actions/show-document.js';
-import { documentUrl, loadFirstDocument } from './actions/open-document.js';
-import { setMode } from './document/view-mode.js';
-import { applyAppearancePreferences, migrateStoredTheme } from './frame/appearance.js';
-import { restoreLayout } from './frame/layout.js';
 import { applyShortcutTooltips } from './core/tooltips.js';
+import { migrateStoredTheme } from './frame/appearance.js';
+import { restoreLayout } from './frame/layout.js';
 import { hideWaitingControls } from './frame/waiting-controls.js';
-import { applyEditCapability } from './core/edit-right.js';
-import { loadGitStatus, loadTree, resetTreePolling } from './actions/refresh-repository.js';
-import { loadRepositories } from './repository/repositories.js';
-import { loadWorktrees } from './repository/worktrees.js';
+import { guardPageHistory, wireEvents } from './input/wiring.js';
+import { applyEditCapability } from './repository/status.js';
 import {
   restoreTreeDirectoryState,
   seedInitialTreeDirectoryExpansion,
 } from './sidebar/directory-states.js';
 import { focusRestoredTreeItem } from './sidebar/tree-focus.js';
-import { restoreWorkbenchSessionForCurrentRepo } from './core/session.js';
 import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
-import { guardPageHistory, wireEvents } from './input/wiring.js';
 
 /** The steps of the start wait for each other, but the server can work on all their answers at once. */
 function requestStartAnswers(): void {

@@ -1,9 +1,14 @@
 import type { DocumentPayload, DocumentStatus } from '../../../src/types/documents.js';
+import {
+  currentDocumentRequest,
+  documentUrl,
+  isCurrentDocumentRequest,
+} from '../core/current-document.js';
+import { applyDocumentStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
-import { applyDocumentStatus, enforceCurrentRepoEditCapability } from '../core/edit-right.js';
+import { enforceCurrentRepoEditCapability } from './set-mode.js';
 import { applyDocumentData } from './show-document.js';
-import { currentDocumentRequest, documentUrl, isCurrentDocumentRequest } from './open-document.js';
 
 const STATUS_INTERVAL_MS = 2000;
 

@@ -1,21 +1,19 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import {
-  activateDocumentTab,
   activeDocumentLocation,
-  documentTabHistoryAvailability,
-  moveDocumentTabHistory,
   navigateDocumentTab,
   type TabBehavior,
   type TabNavigationResult,
   updateActiveDocumentTabLocation,
 } from '../../document-tabs.js';
-import { apiUrl, requestJson } from '../core/requests.js';
+import { beginDocumentNavigation, documentUrl } from '../core/current-document.js';
+import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
+import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
-import { renderRepositoryHeader } from '../repository/repositories.js';
+import { renderRepositoryHeader } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import {
   applyDocumentTabState,
@@ -23,20 +21,13 @@ import {
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
-import { applyDocumentData, showStartupError } from './show-document.js';
-import { focusActiveDocumentSurface } from '../document/focus.js';
 import {
   refreshCurrentDocument,
   resetDocumentWatch,
   resetStatusPolling,
 } from './follow-document.js';
-
-/** What background work remembers of the document it began with. */
-interface DocumentRequest {
-  readonly path: string;
-  readonly repoId: string;
-  readonly navigationRequestId: number;
-}
+import { applyDocumentData } from './show-document.js';
+import { showStartupError } from './show-no-document.js';
 
 interface LoadOptions {
   readonly hash?: string;
@@ -50,20 +41,6 @@ export interface DocumentTarget {
   readonly path: string;
   readonly repo?: string;
   readonly hash?: string;
-}
-
-export function setCurrentFile(path: string): void {
-  state.currentFile = path;
-}
-
-/** Makes every answer that is still on its way stale. */
-export function beginDocumentNavigation(): number {
-  state.documentNavigationRequestId += 1;
-  return state.documentNavigationRequestId;
-}
-
-export function documentUrl(path: string): string {
-  return apiUrl('/api/document', { file: path, locale: state.locale });
 }
 
 async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
@@ -85,27 +62,6 @@ async function loadLatestDocument(path: string): Promise<DocumentPayload | null>
   const documentData = await fetchDocumentData(path);
   const isLatest = requestId === state.documentNavigationRequestId;
   return isLatest && documentData?.repo === state.currentRepo ? documentData : null;
-}
-
-export function currentDocumentRequest(): DocumentRequest | null {
-  const path = state.currentDocument?.path;
-  if (!path) return null;
-  const { currentRepo: repoId, documentNavigationRequestId: navigationRequestId } = state;
-  return { path, repoId, navigationRequestId };
-}
-
-/** Whether the document is still shown for which background work began. */
-export function isCurrentDocumentRequest(
-  request: DocumentRequest | null,
-  answer?: { readonly path: string; readonly repo: string },
-): boolean {
-  return (
-    request !== null &&
-    state.currentDocument?.path === request.path &&
-    state.currentRepo === request.repoId &&
-    state.documentNavigationRequestId === request.navigationRequestId &&
-    (!answer || (answer.path === request.path && answer.repo === request.repoId))
-  );
 }
 
 function applyLoadedDocumentData(
@@ -148,7 +104,7 @@ export async function loadFirstDocument(): Promise<void> {
 }
 
 /** Shows a document where the tabs come to stand on it; they only change once it is there. */
-async function loadTabLocation(
+export async function loadTabLocation(
   { path, hash }: Pick<DocumentLocation, 'path' | 'hash'>,
   tabsAfter: () => TabNavigationResult | null,
   applySavedMode = false,
@@ -186,30 +142,4 @@ export async function navigateDocumentLocation(
   }
   captureActiveDocumentLocation();
   return loadTabLocation(location, navigate, applySavedMode);
-}
-
-/** One step back or forward in the active tab. */
-export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<boolean> {
-  captureActiveDocumentLocation();
-  const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
-  const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
-  const target = move().location;
-  if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
-  return loadTabLocation(target, move);
-}
-
-export async function activateDocumentTabAndLoad(targetTabId: string): Promise<boolean> {
-  // The tab may be closed while its document is on its way.
-  const activate = () =>
-    state.documentTabs.some(({ id }) => id === targetTabId)
-      ? activateDocumentTab({ ...currentTabStrip(), targetTabId })
-      : null;
-  const target = activate()?.location;
-  if (!target) return false;
-  if (targetTabId !== state.activeTabId || !isActiveDocumentShown()) {
-    captureActiveDocumentLocation();
-    if (!(await loadTabLocation(target, activate))) return false;
-  }
-  focusActiveDocumentSurface();
-  return true;
 }

@@ -1,14 +1,69 @@
 import type { GitStatusPayload } from '../../../src/types/git.js';
-import type { FileTreePayload } from '../../../src/types/repository-payloads.js';
+import type {
+  FileTreePayload,
+  RepositoryListPayload,
+  WorktreeListPayload,
+} from '../../../src/types/repository-payloads.js';
 import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
+import { applyRepositoryStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
+import { startValues, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import {
+  applyEditCapability,
+  renderBranchStatus,
+  renderRepositoryHeader,
+} from '../repository/status.js';
+import { currentWorktree, renderWorktreeSwitcher } from '../repository/worktrees.js';
 import { renderTree } from '../sidebar/tree.js';
-import { applyRepositoryStatus, enforceCurrentRepoEditCapability } from '../core/edit-right.js';
-import { loadWorktrees } from '../repository/worktrees.js';
+import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
 const TREE_REFRESH_INTERVAL_MS = 5000;
+
+/** Asks the server which repository it serves. */
+export async function loadRepositories(): Promise<void> {
+  const answer = await requestJson<RepositoryListPayload>(
+    apiUrl('/api/repos'),
+    {},
+    t('error.repositoryList'),
+  );
+  if (!answer.ok) throw new Error(answer.error);
+  state.repositories = answer.data.repositories;
+  const repository =
+    state.repositories.find(({ id }) => id === state.currentRepo) ?? state.repositories[0];
+  if (!repository) throw new Error(t('error.noRepository'));
+
+  state.currentRepo = repository.id;
+  renderRepositoryHeader(repository);
+  applyRepositoryStatus(repository);
+  if (!startValues.searchParams.has('file') && repository.defaultFile) {
+    state.currentFile = repository.defaultFile;
+  }
+  renderBranchStatus();
+  applyEditCapability();
+}
+
+export async function loadWorktrees(): Promise<void> {
+  const answer = await requestJson<WorktreeListPayload>(apiUrl('/api/worktrees'), {
+    cache: 'no-store',
+  });
+  if (answer.ok) {
+    const { worktrees, currentWorktreeId, canSwitch } = answer.data;
+    state.worktrees = worktrees;
+    state.currentWorktreeId = currentWorktreeId || state.currentWorktreeId;
+    state.canSwitchWorktrees = canSwitch;
+    const current = currentWorktree();
+    if (current) applyRepositoryStatus({ ...current, canEdit: true });
+  } else {
+    state.worktrees = [];
+  }
+  renderWorktreeSwitcher();
+}
+
+export function refreshWorktreesOnWindowFocus(): void {
+  loadWorktrees().catch(() => undefined);
+}
 
 /** Takes over the tree, and draws it again only when it changed or the caller knows that it did. */
 export async function loadTree({

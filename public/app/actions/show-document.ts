@@ -2,28 +2,20 @@ import type { DocumentPayload } from '../../../src/types/documents.js';
 import { shouldReplaceDocumentHtml } from '../../document-refresh.js';
 import { parseLineHash } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
-import { createElement } from '../core/create-element.js';
+import { replaceCurrentDocumentUrl } from '../core/current-document.js';
+import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
-import { t } from '../core/start-values.js';
+import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
-import {
-  applyDocumentStatus,
-  applyEditCapability,
-  enforceCurrentRepoEditCapability,
-  isMarkdownDocument,
-} from '../core/edit-right.js';
-import { markCurrentFile } from '../sidebar/tree.js';
-import { persistWorkbenchSession, replaceCurrentDocumentUrl } from '../core/session.js';
-import { renderDocumentTabs } from '../tabs/tab-strip.js';
-import { applyDocumentTabState, updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
-import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { hideNoDocumentSurface } from '../document/empty-state.js';
 import { showFragment } from '../document/fragment.js';
-import { showSelectedLines, updateLineSelectionUi } from '../document/line-selection.js';
-import { hideDocumentOutline, renderDocumentOutline } from '../document/outline.js';
-import { beginDocumentNavigation } from './open-document.js';
+import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
+import { renderDocumentOutline } from '../document/outline.js';
 import { holdPlace } from '../document/scroll.js';
-import { setMode } from '../document/view-mode.js';
+import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
+import { updateLineSelectionUi } from './select-lines.js';
+import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
 
 interface DisplayOptions {
   /** Take the selected lines from the fragment instead of keeping them. */
@@ -33,11 +25,6 @@ interface DisplayOptions {
   readonly restoreScrollTop?: number;
   readonly forceReplace?: boolean;
   readonly applySavedMode?: boolean;
-}
-
-function selectLines(lines: readonly number[]): void {
-  state.selectedLines = new Set(lines);
-  state.selectionAnchor = lines.at(-1) ?? null;
 }
 
 /** Where the reader left the document; one that was not read yet opens where its address points. */
@@ -66,9 +53,9 @@ export function applyDocumentData(
   state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
   applyDocumentStatus(documentData);
 
-  if (!isMarkdownDocument(documentData)) selectLines([]);
+  if (!isMarkdownDocument(documentData)) setSelectedLines([]);
   else if (resetSelectionFromHash) {
-    selectLines(parseLineHash(initialHash, documentData.sourceLines.length));
+    setSelectedLines(parseLineHash(initialHash, documentData.sourceLines.length));
   }
 
   if (applySavedMode) {
@@ -88,55 +75,4 @@ export function applyDocumentData(
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   persistWorkbenchSession();
-}
-
-function clearDocument(): void {
-  state.currentDocument = null;
-  selectLines([]);
-}
-
-/** The empty state: no document, no tabs. */
-export function showNoDocumentSelected({
-  pushState = false,
-}: { readonly pushState?: boolean } = {}): void {
-  beginDocumentNavigation();
-  state.currentFile = '';
-  clearDocument();
-  applyDocumentTabState({ tabs: [], activeTabId: '' });
-  setMode('preview', { persist: false, focus: false });
-  showNoDocumentSurface();
-  updateLineSelectionUi();
-  renderDocumentTabs();
-  markCurrentFile();
-  resetStatusPolling();
-  resetDocumentWatch();
-  if (pushState) replaceCurrentDocumentUrl();
-  persistWorkbenchSession();
-}
-
-function showNoDocumentSurface(): void {
-  elements.documentWorkspace.classList.add('is-empty');
-  elements.documentEmptyState.hidden = false;
-  hideDocumentOutline();
-  elements.documentContent.replaceChildren();
-  elements.documentContent.scrollTop = 0;
-  elements.sourceSplitter.hidden = true;
-  elements.sourceEditorPane.hidden = true;
-}
-
-function hideNoDocumentSurface(): void {
-  elements.documentWorkspace.classList.remove('is-empty');
-  elements.documentEmptyState.hidden = true;
-}
-
-/** A message in place of the document; tabs, mode and polling stay as they are. */
-export function showStartupError(error: unknown): void {
-  const message = error instanceof Error ? error.message : t('error.load');
-  clearDocument();
-  hideNoDocumentSurface();
-  elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));
-  hideDocumentOutline();
-  renderDocumentTabs();
-  applyEditCapability();
-  updateLineSelectionUi();
 }

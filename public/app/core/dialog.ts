@@ -2,14 +2,8 @@ import { createElement } from './create-element.js';
 import { elements, previewPane, windowToolbar } from './elements.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
+import type { AppDialogResult } from './state/frame.js';
 import { hideUiTooltip } from './tooltips.js';
-
-export interface AppDialogResult {
-  readonly confirmed: boolean;
-  readonly value: string;
-  /** By field id. */
-  readonly values: Readonly<Record<string, string>>;
-}
 
 export interface AppDialogOption {
   readonly label: string;
@@ -38,11 +32,6 @@ export interface AppDialogOptions {
   readonly showConfirm?: boolean;
   readonly variant?: '' | 'danger' | 'shortcuts' | 'help';
   readonly initialFocus?: 'confirm' | 'close';
-}
-
-export interface ActiveDialog {
-  readonly previousFocus: Element | null;
-  readonly resolve: (result: AppDialogResult) => void;
 }
 
 type FieldControl = HTMLInputElement | HTMLSelectElement;

@@ -1,10 +1,6 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { PublicRepository } from '../../../src/types/repository-payloads.js';
-import { shouldShowReadonlyModeStatus } from '../../file-capability.js';
-import { elements } from './elements.js';
-import { t } from './start-values.js';
 import { state } from './state.js';
-import { isEditingModeName, setMode } from '../document/view-mode.js';
 
 /** What any answer may tell about the branch and the right to edit. */
 interface RepositoryStatus {
@@ -49,24 +45,4 @@ export function applyDocumentStatus({
     ...status,
     canEdit: kind === 'markdown' && canEdit !== undefined ? canEdit : state.currentRepoCanEdit,
   });
-}
-
-/** Tells that the first edit will make a branch. */
-export function renderBranchStatus(): void {
-  elements.branchStatus.hidden = !state.currentRepoDetached;
-  elements.branchStatus.textContent = state.currentRepoDetached ? t('branch.detachedHelp') : '';
-}
-
-export function applyEditCapability(): void {
-  const hasDocument = state.currentDocument !== null;
-  const canUseEditor = canEditCurrentRepo() && (!hasDocument || canEditCurrentDocument());
-  elements.modeReadonlyStatus.hidden = !shouldShowReadonlyModeStatus({ hasDocument, canUseEditor });
-}
-
-export function enforceCurrentRepoEditCapability(): void {
-  renderBranchStatus();
-  applyEditCapability();
-  if (isEditingModeName(state.mode) && !canEditCurrentDocument()) {
-    setMode('preview', { persist: false, focus: false });
-  }
 }

@@ -1,8 +1,8 @@
 import { isRecord } from '../../settings-preferences.js';
+import { normalizeTreeDirectoryStates } from '../../tree-state.js';
+import { normalizeWorkbenchSessions } from '../../workbench-session.js';
 import { apiUrl, postJson } from './requests.js';
 import { state } from './state.js';
-import { adoptTreeDirectoryStates } from '../sidebar/directory-states.js';
-import { adoptWorkbenchSessions } from './session.js';
 
 /** Storage that is full or closed to the page costs a memory, not the page. */
 export function storeLocally(key: string, value: string): void {
@@ -39,10 +39,10 @@ async function sendPreference(key: string, value: unknown, keepalive: boolean): 
   if (!isRecord(preferences)) return;
   state.desktopPreferences = preferences;
   if (Object.hasOwn(preferences, 'treeDirectories')) {
-    adoptTreeDirectoryStates(preferences['treeDirectories']);
+    state.treeDirectoryStates = normalizeTreeDirectoryStates(preferences['treeDirectories']);
   }
   if (Object.hasOwn(preferences, 'workbenchSessions')) {
-    adoptWorkbenchSessions(preferences['workbenchSessions']);
+    state.workbenchSessions = normalizeWorkbenchSessions(preferences['workbenchSessions']);
   }
 }
 

@@ -11,7 +11,7 @@ interface CoreState {
   copyToastTimer: number | null;
 }
 
-/** Everything the page remembers. Any module reads it; a field is written only by its own folder. */
+/** Everything the page remembers. Any module reads it; a pane writes only its own part. */
 type State = CoreState & RepositoryState & DocumentState & TabsState & SidebarState & FrameState;
 
 export const state: State = {

@@ -1,22 +1,5 @@
-import { updateActiveDocumentTabLocation } from '../../document-tabs.js';
-import {
-  formatLineReference,
-  hashFromLines,
-  selectionForSourceRange,
-} from '../../line-selection.js';
-import { recordTelemetryFeature } from '../../telemetry.js';
-import { writeClipboard } from '../core/clipboard.js';
 import { elements, previewPane } from '../core/elements.js';
-import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { showCopyToast } from '../core/toast.js';
-import { lineCountBucket } from '../core/usage-buckets.js';
-import { replaceCurrentDocumentUrl, scheduleWorkbenchSessionPersist } from '../core/session.js';
-import {
-  applyDocumentTabState,
-  currentTabStrip,
-  isActiveDocumentShown,
-} from '../tabs/tab-state.js';
 import { layOutThrough } from './gradual-layout.js';
 import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
 
@@ -25,26 +8,9 @@ const POPOVER_DISTANCE = 8;
 
 const { documentContent, selectionPopover } = elements;
 
-type ClickModifiers = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
-
-export function selectSourceRange(start: number, end: number, modifiers: ClickModifiers): void {
-  const selection = selectionForSourceRange({
-    selectedLines: state.selectedLines,
-    selectionAnchor: state.selectionAnchor,
-    start,
-    end,
-    extend: modifiers.shiftKey,
-    toggle: modifiers.metaKey || modifiers.ctrlKey,
-  });
-  state.selectedLines = new Set(selection.selectedLines);
-  state.selectionAnchor = selection.selectionAnchor;
-  updateLineSelectionUi();
-}
-
-export function clearLineSelection(): void {
-  state.selectedLines = new Set();
-  state.selectionAnchor = null;
-  updateLineSelectionUi();
+export function setSelectedLines(lines: readonly number[]): void {
+  state.selectedLines = new Set(lines);
+  state.selectionAnchor = lines.at(-1) ?? null;
 }
 
 /** How much of a button's lines is selected; a button may stand for several. */
@@ -64,20 +30,11 @@ function markSelectedLines(): void {
   state.selectedLineButtons = touched.map(({ element }) => element);
 }
 
-/** Shows the selection on the line numbers, in the address and in the tab's history. */
-export function updateLineSelectionUi(): void {
+/** Shows the selection on the line numbers and beside them. */
+export function drawLineSelection(): void {
   markSelectedLines();
   if (state.selectedLines.size === 0) selectionPopover.hidden = true;
   else scheduleSelectionPopoverPosition();
-  replaceLineHash(hashFromLines(state.selectedLines));
-}
-
-function replaceLineHash(hash: string): void {
-  if (!isActiveDocumentShown()) return;
-  const strip = currentTabStrip();
-  applyDocumentTabState(updateActiveDocumentTabLocation({ ...strip, location: { hash } }));
-  replaceCurrentDocumentUrl();
-  scheduleWorkbenchSessionPersist();
 }
 
 /** Scrolls to the selection; answers whether there is one to see. */
@@ -111,21 +68,4 @@ function positionSelectionPopover(): void {
   );
   selectionPopover.style.left = `${left}px`;
   selectionPopover.style.top = `${line.top - pane.top + line.height / 2}px`;
-}
-
-export async function copyCurrentLineReference(): Promise<void> {
-  const { currentDocument, selectedLines } = state;
-  if (!currentDocument || selectedLines.size === 0) return;
-  const { path, sourceLines } = currentDocument;
-  const copying = writeClipboard(formatLineReference({ path, selectedLines, sourceLines }));
-  clearLineSelection();
-  showCopyToast(t('toast.locationCopied'));
-  try {
-    await copying;
-    recordTelemetryFeature('line_reference.copy', {
-      line_count_bucket: lineCountBucket(selectedLines.size),
-    });
-  } catch {
-    showCopyToast(t('toast.copyFailed'));
-  }
 }

@@ -12,8 +12,6 @@ import { attachHorizontalPointerResize } from '../../pointer-resize.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { focusActiveDocumentSurface } from '../document/focus.js';
-import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { persistAppPreference, preferenceValue, storeLocally } from '../core/preferences.js';
 import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from '../core/tooltips.js';
 
@@ -27,7 +25,6 @@ const {
   documentOutlineToggle,
   sidebarResizer,
   sidebarToggle,
-  workspaceSidebar,
 } = elements;
 
 interface PersistOption {
@@ -35,7 +32,11 @@ interface PersistOption {
 }
 
 /** A value of the layout, kept by the page and by the desktop app where there is one. */
-function persistLayout(storageKey: string, preferenceKey: string, value: number | boolean): void {
+export function persistLayout(
+  storageKey: string,
+  preferenceKey: string,
+  value: number | boolean,
+): void {
   storeLocally(storageKey, String(value));
   persistAppPreference(preferenceKey, value);
 }
@@ -56,12 +57,8 @@ function updatePaneToggle({ toggle, resizer, isCollapsed, label, shortcut }: Pan
   hideUiTooltip();
 }
 
-export function setSidebarCollapsed(
-  isCollapsed: boolean,
-  { persist = true }: PersistOption = {},
-): void {
+export function drawSidebarCollapsed(isCollapsed: boolean): void {
   state.sidebarCollapsed = isCollapsed;
-  const hadFocus = workspaceSidebar.contains(document.activeElement);
   appShell.classList.toggle('is-sidebar-collapsed', isCollapsed);
   updatePaneToggle({
     toggle: sidebarToggle,
@@ -70,15 +67,6 @@ export function setSidebarCollapsed(
     label: t(isCollapsed ? 'action.expandSidebar' : 'action.collapseSidebar'),
     shortcut: 'Command+B',
   });
-  if (isCollapsed) {
-    closeWorktreeSwitcher();
-    if (hadFocus) focusActiveDocumentSurface();
-  }
-  if (persist) persistLayout('tessen-sidebar-collapsed', 'sidebarCollapsed', isCollapsed);
-}
-
-export function toggleSidebar(): void {
-  setSidebarCollapsed(!state.sidebarCollapsed);
 }
 
 export function setDocumentOutlineCollapsed(
@@ -171,9 +159,8 @@ export function restoreLayout(): void {
     preferenceValue(preferenceKey, `tessen-${name}`);
   const quietly = { persist: false };
   setSidebarWidth(sidebarWidthFromStorageValue(stored('sidebarWidth', 'sidebar-width')), quietly);
-  setSidebarCollapsed(
+  drawSidebarCollapsed(
     sidebarCollapsedFromStorageValue(stored('sidebarCollapsed', 'sidebar-collapsed')),
-    quietly,
   );
   setDocumentOutlineWidth(
     documentOutlineWidthFromStorageValue(stored('documentOutlineWidth', 'document-outline-width')),

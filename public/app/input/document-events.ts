@@ -1,16 +1,12 @@
 import { documentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { shouldClearLineSelection } from '../../line-selection.js';
-import { elements } from '../core/elements.js';
+import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
+import { openCurrentSource } from '../actions/open-source.js';
+import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { isFragmentOfPage, showFragment } from '../document/fragment.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
-import { clearLineSelection, selectSourceRange } from '../document/line-selection.js';
-import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
-
-const KEY_SCROLL_PX = 56;
-const PAGE_SHARE = 0.86;
-const LEAST_PAGE_PX = 120;
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
 function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTarget | null {
@@ -40,6 +36,10 @@ export function handleDocumentClick(event: MouseEvent): void {
     selectSourceRange(start, Number(button.dataset['sourceEnd'] ?? start), event);
     return;
   }
+  if (target.closest('[data-open-source]')) {
+    void openCurrentSource();
+    return;
+  }
   const fragment = target.closest('a[href^="#"]')?.getAttribute('href') ?? '';
   if (isFragmentOfPage(fragment) && showFragment(fragment)) event.preventDefault();
   const link = repositoryLinkFromClick(event, target);
@@ -65,22 +65,4 @@ export function handleDocumentClick(event: MouseEvent): void {
   ) {
     clearLineSelection();
   }
-}
-
-/** Scrolls the document while it has the focus itself. */
-export function handlePreviewContentKeydown(event: KeyboardEvent): void {
-  const { documentContent } = elements;
-  const hasModifier = event.metaKey || event.ctrlKey || event.altKey;
-  if (event.target !== documentContent || event.defaultPrevented) return;
-  if (hasModifier || event.isComposing || state.mode !== 'preview') return;
-  const page = Math.trunc(Math.max(LEAST_PAGE_PX, documentContent.clientHeight * PAGE_SHARE));
-  const distances = new Map([
-    ['ArrowDown', KEY_SCROLL_PX],
-    ['ArrowUp', -KEY_SCROLL_PX],
-    [' ', event.shiftKey ? -page : page],
-  ]);
-  const distance = distances.get(event.key);
-  if (distance === undefined) return;
-  event.preventDefault();
-  documentContent.scrollBy({ top: distance, behavior: 'instant' });
 }

@@ -1,7 +1,7 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { clearLineSelection } from '../document/line-selection.js';
+import { clearLineSelection } from '../actions/select-lines.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 
 const isInside = (element: HTMLElement, target: EventTarget | null): boolean =>

@@ -1,31 +1,15 @@
-import { state } from '../core/state.js';
-import { setSidebarCollapsed } from '../frame/layout.js';
-import { showTreeItemTooltip } from '../core/tooltips.js';
-import { scheduleWorkbenchSessionPersist } from '../core/session.js';
-import {
-  currentTreeItem,
-  treeFocusSnapshot,
-  treeItemByPath,
-  visibleTreeItems,
-} from '../sidebar/tree-focus.js';
-import { openFileFromTree, setTreeDirectoryOpen } from '../sidebar/tree-rows.js';
+import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
+import { navigateDocumentLocation } from '../actions/open-document.js';
+import { currentTreeItem, focusAdjacentTreeItem, focusTreeItem } from '../sidebar/tree-focus.js';
+import { followTreeDirectory, setTreeDirectoryOpen } from '../sidebar/tree-rows.js';
 
-function focusTreeItem(item: HTMLElement): void {
-  item.focus({ preventScroll: true });
-  item.scrollIntoView({ block: 'nearest' });
-  requestAnimationFrame(() => {
-    if (document.activeElement === item) showTreeItemTooltip(item);
-  });
-  state.lastTreeFocus = treeFocusSnapshot() ?? state.lastTreeFocus;
-  scheduleWorkbenchSessionPersist();
-}
-
-function focusAdjacentTreeItem(direction: 1 | -1): void {
-  const items = visibleTreeItems();
-  const current = currentTreeItem();
-  const position = Math.max(0, current ? items.indexOf(current) : 0) + direction;
-  const next = items[Math.min(Math.max(0, position), items.length - 1)];
-  if (next) focusTreeItem(next);
+async function openFileFromTree(
+  path: string,
+  modifiers: Pick<MouseEvent, 'metaKey' | 'ctrlKey'> = { metaKey: false, ctrlKey: false },
+): Promise<void> {
+  const behavior = treeDocumentTabBehaviorFromModifiers(modifiers);
+  // A server that cannot be reached leaves the shown document as it is.
+  await navigateDocumentLocation({ path }, { behavior }).catch(() => false);
 }
 
 /** The element of a folder, which its row stands in; a file has none. */
@@ -89,9 +73,12 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
   event.preventDefault();
 }
 
-/** Puts the keyboard into the tree, on the shown file where it is visible. */
-export function focusFileTree(): void {
-  if (state.sidebarCollapsed) setSidebarCollapsed(false);
-  const item = treeItemByPath(state.currentFile) ?? visibleTreeItems()[0];
-  if (item) focusTreeItem(item);
+export function handleFileTreeClick(event: MouseEvent): void {
+  const item = currentTreeItem(event.target);
+  if (item?.dataset['treeItem'] !== 'file' || isDisabled(item)) return;
+  void openFileFromTree(item.dataset['treePath'] ?? '', event);
+}
+
+export function handleFileTreeToggle({ target }: Event): void {
+  if (target instanceof HTMLDetailsElement) followTreeDirectory(target);
 }

@@ -1,41 +1,44 @@
 import { flushRendererTelemetry } from '../../telemetry.js';
-import { elements, modeButtons } from '../core/elements.js';
-import { systemColorSchemeQuery } from '../core/start-values.js';
-import { handleDocumentClick, handlePreviewContentKeydown } from './document-events.js';
+import { toggleSidebar } from '../actions/arrange-panes.js';
+import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
+import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
-import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
-import { copyCurrentLineReference } from '../document/line-selection.js';
-import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
-import { moveActiveDocumentTabHistory } from '../actions/open-document.js';
-import { handlePreviewScroll, releasePlace } from '../document/scroll.js';
-import { setMode } from '../document/view-mode.js';
-import {
-  handleDesktopPreferencesEvent,
-  handleSystemColorSchemeChange,
-  toggleWebTheme,
-} from '../frame/appearance.js';
+import { flushWorkbenchSessionPreference } from '../actions/leave-page.js';
+import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
+import { copyCurrentLineReference } from '../actions/select-lines.js';
+import { setMode } from '../actions/set-mode.js';
+import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
+import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
   closeAppDialog,
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
-import { attachPaneResizing, toggleDocumentOutline, toggleSidebar } from '../frame/layout.js';
+import { elements, modeButtons } from '../core/elements.js';
+import { scheduleWorkbenchSessionPersist } from '../core/session.js';
+import { systemColorSchemeQuery } from '../core/start-values.js';
+import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
+import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
+import {
+  handlePreviewContentKeydown,
+  handlePreviewScroll,
+  releasePlace,
+} from '../document/scroll.js';
+import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
+import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
+import { rememberTreeFocus } from '../sidebar/tree-focus.js';
+import { attachTabDrag } from '../tabs/tab-drag.js';
+import { handleDocumentTabsWheel } from '../tabs/tab-strip.js';
+import { handleDesktopPreferencesEvent } from './desktop-events.js';
+import { handleDocumentClick } from './document-events.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import {
+  handleSidebarTabClick,
+  handleSidebarTabKeydown,
   handleWorktreeSelection,
-  positionWorktreeSwitcherMenu,
-  refreshWorktreesOnWindowFocus,
-  toggleWorktreeSwitcher,
-} from '../repository/worktrees.js';
-import { handleSidebarTabClick, handleSidebarTabKeydown } from '../sidebar/sidebar-tabs.js';
-import { rememberTreeFocus } from '../sidebar/tree-focus.js';
-import { handleFileTreeKeydown } from './tree-events.js';
-import {
-  flushWorkbenchSessionPreference,
-  replaceCurrentDocumentUrl,
-  scheduleWorkbenchSessionPersist,
-} from '../core/session.js';
-import { handleDocumentTabsWheel } from '../tabs/tab-strip.js';
+} from './sidebar-events.js';
+import { handleDocumentTabsClick } from './tab-events.js';
+import { handleFileTreeClick, handleFileTreeKeydown, handleFileTreeToggle } from './tree-events.js';
 
 /** A click whose work goes on after it; what fails there has told the user already. */
 function onClick(target: HTMLElement, action: () => Promise<unknown>): void {
@@ -50,6 +53,8 @@ export function wireEvents(): void {
   elements.sidebarToggle.addEventListener('click', toggleSidebar);
   onClick(elements.historyBack, () => moveActiveDocumentTabHistory(-1));
   onClick(elements.historyForward, () => moveActiveDocumentTabHistory(1));
+  elements.documentTabs.addEventListener('click', handleDocumentTabsClick);
+  attachTabDrag();
   elements.documentTabs.addEventListener('wheel', handleDocumentTabsWheel, { passive: false });
   for (const button of modeButtons) {
     button.addEventListener('click', () => setMode(button.dataset['mode'] ?? ''));
@@ -59,6 +64,9 @@ export function wireEvents(): void {
   // Sidebar
   elements.sidebarTreeTabs.addEventListener('click', handleSidebarTabClick);
   elements.sidebarTreeTabs.addEventListener('keydown', handleSidebarTabKeydown);
+  elements.fileTree.addEventListener('click', handleFileTreeClick);
+  // It does not bubble.
+  elements.fileTree.addEventListener('toggle', handleFileTreeToggle, { capture: true });
   elements.fileTree.addEventListener('keydown', handleFileTreeKeydown);
   elements.fileTree.addEventListener('focusin', rememberTreeFocus);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);

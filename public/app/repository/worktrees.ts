@@ -1,40 +1,16 @@
-import type {
-  PublicWorktree,
-  WorktreeListPayload,
-} from '../../../src/types/repository-payloads.js';
+import type { PublicWorktree } from '../../../src/types/repository-payloads.js';
 import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
-import { openDesktopAction } from '../core/desktop-action.js';
 import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
-import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { flushWorkbenchSessionPreference } from '../core/session.js';
-import { applyRepositoryStatus } from '../core/edit-right.js';
 
 const MENU_MARGIN = 12;
 const MENU_GAP = 6;
 const MENU_HEIGHTS = { least: 180, most: 420 } as const;
 
 const { worktreeSwitcher, worktreeSwitcherToggle, worktreeSwitcherMenu } = elements;
-
-export async function loadWorktrees(): Promise<void> {
-  const answer = await requestJson<WorktreeListPayload>(apiUrl('/api/worktrees'), {
-    cache: 'no-store',
-  });
-  if (answer.ok) {
-    const { worktrees, currentWorktreeId, canSwitch } = answer.data;
-    state.worktrees = worktrees;
-    state.currentWorktreeId = currentWorktreeId || state.currentWorktreeId;
-    state.canSwitchWorktrees = canSwitch;
-    const current = currentWorktree();
-    if (current) applyRepositoryStatus({ ...current, canEdit: true });
-  } else {
-    state.worktrees = [];
-  }
-  renderWorktreeSwitcher();
-}
 
 export function currentWorktree(): PublicWorktree | null {
   return (
@@ -76,7 +52,7 @@ function worktreeOptionElement(worktree: PublicWorktree): HTMLButtonElement {
   );
 }
 
-function renderWorktreeSwitcher(): void {
+export function renderWorktreeSwitcher(): void {
   const current = currentWorktree();
   const isUsed = repositoryHeaderUsesWorktreeSelector({
     currentWorktree: current,
@@ -94,13 +70,7 @@ function renderWorktreeSwitcher(): void {
   redrawList(worktreeSwitcherMenu, 'data-worktree-id', state.worktrees.map(worktreeOptionElement));
 }
 
-export async function toggleWorktreeSwitcher(): Promise<void> {
-  if (!worktreeSwitcherMenu.hidden) {
-    closeWorktreeSwitcher();
-    return;
-  }
-  await loadWorktrees();
-  if (worktreeSwitcher.hidden || worktreeSwitcherToggle.disabled) return;
+export function openWorktreeSwitcher(): void {
   worktreeSwitcherMenu.hidden = false;
   worktreeSwitcherToggle.setAttribute('aria-expanded', 'true');
   positionWorktreeSwitcherMenu();
@@ -137,23 +107,4 @@ export function positionWorktreeSwitcherMenu(): void {
   place('left', Math.max(MENU_MARGIN, Math.min(button.left, rightmost)));
   place('top', top);
   place('max-height', maxHeight);
-}
-
-/** Another worktree is another page: the desktop shell opens it in this one's place. */
-export function handleWorktreeSelection(event: MouseEvent): void {
-  const option =
-    event.target instanceof Element
-      ? event.target.closest<HTMLButtonElement>('.worktree-option')
-      : null;
-  if (!option || option.disabled) return;
-  const worktree = state.worktrees.find(({ id }) => id === option.dataset['worktreeId']);
-  closeWorktreeSwitcher();
-  if (!worktree || worktree === currentWorktree()) return;
-  flushWorkbenchSessionPreference();
-  const query = new URLSearchParams({ path: worktree.root });
-  openDesktopAction(`corvane://open-worktree?${query.toString()}`);
-}
-
-export function refreshWorktreesOnWindowFocus(): void {
-  loadWorktrees().catch(() => undefined);
 }

@@ -9,11 +9,6 @@ import { state } from '../core/state.js';
 import { persistAppPreference, storeLocally } from '../core/preferences.js';
 import { TREE_DIRECTORY_STORAGE_KEY } from '../core/stored-directory-states.js';
 
-/** Takes over the folder states as the desktop shell stored them. */
-export function adoptTreeDirectoryStates(states: unknown): void {
-  state.treeDirectoryStates = normalizeTreeDirectoryStates(states);
-}
-
 function currentScope(): string {
   return treeDirectoryStateScope({ repoId: state.currentWorktreeId, view: state.sidebarTab });
 }
@@ -51,7 +46,10 @@ function persistTreeDirectoryState(): void {
     expandedDirectories: state.expandedTreeDirectories,
     collapsedDirectories: state.collapsedTreeDirectories,
   });
-  adoptTreeDirectoryStates({ ...state.treeDirectoryStates, [currentScope()]: current });
+  state.treeDirectoryStates = normalizeTreeDirectoryStates({
+    ...state.treeDirectoryStates,
+    [currentScope()]: current,
+  });
   storeLocally(TREE_DIRECTORY_STORAGE_KEY, JSON.stringify(state.treeDirectoryStates));
   persistAppPreference('treeDirectories', state.treeDirectoryStates);
 }

@@ -1,12 +1,5 @@
-import {
-  normalizeSidebarTab,
-  type SidebarTab,
-  sidebarTabFromKey,
-} from '../../sidebar-navigation.js';
 import { elements, sidebarTabButtons } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { restoreTreeDirectoryState } from './directory-states.js';
-import { renderTree } from './tree.js';
 
 const { fileTree } = elements;
 
@@ -24,33 +17,4 @@ export function renderSidebarTabs(): void {
   }
   fileTree.setAttribute('aria-labelledby', active?.id ?? '');
   fileTree.dataset['sidebarTab'] = state.sidebarTab;
-}
-
-export function setSidebarTab(value: SidebarTab): void {
-  if (value === state.sidebarTab) return;
-  state.sidebarTab = value;
-  fileTree.scrollTop = 0;
-  restoreTreeDirectoryState();
-  renderTree();
-}
-
-function tabOf(event: Event): SidebarTab | null {
-  const button =
-    event.target instanceof Element
-      ? event.target.closest<HTMLElement>('[data-sidebar-tab]')
-      : null;
-  return button ? normalizeSidebarTab(button.dataset['sidebarTab']) : null;
-}
-
-export function handleSidebarTabClick(event: MouseEvent): void {
-  const tab = tabOf(event);
-  if (tab) setSidebarTab(tab);
-}
-
-export function handleSidebarTabKeydown(event: KeyboardEvent): void {
-  const next = sidebarTabFromKey(tabOf(event), event.key);
-  if (next === '') return;
-  event.preventDefault();
-  setSidebarTab(next);
-  activeSidebarTabButton()?.focus();
 }

@@ -1,6 +1,7 @@
 import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { showTreeItemTooltip } from '../core/tooltips.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 
 const { fileTree } = elements;
@@ -50,6 +51,24 @@ export function rememberTreeFocus(event: FocusEvent): void {
   if (!focus) return;
   state.lastTreeFocus = focus;
   scheduleWorkbenchSessionPersist();
+}
+
+export function focusTreeItem(item: HTMLElement): void {
+  item.focus({ preventScroll: true });
+  item.scrollIntoView({ block: 'nearest' });
+  requestAnimationFrame(() => {
+    if (document.activeElement === item) showTreeItemTooltip(item);
+  });
+  state.lastTreeFocus = treeFocusSnapshot() ?? state.lastTreeFocus;
+  scheduleWorkbenchSessionPersist();
+}
+
+export function focusAdjacentTreeItem(direction: 1 | -1): void {
+  const items = visibleTreeItems();
+  const current = currentTreeItem();
+  const position = Math.max(0, current ? items.indexOf(current) : 0) + direction;
+  const next = items[Math.min(Math.max(0, position), items.length - 1)];
+  if (next) focusTreeItem(next);
 }
 
 /** Puts the focus back after a drawing replaced the row that had it. */

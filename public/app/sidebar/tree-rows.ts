@@ -1,13 +1,11 @@
 import type { FileTreeNode, TreeDirectory, TreeFile } from '../../../src/types/file-tree.js';
 import type { RepositoryChange } from '../../../src/types/git.js';
-import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { treeFileCapability } from '../../file-capability.js';
 import { treeFilePresentation } from '../../tree-file-title.js';
 import { treeDirectoryPath } from '../../tree-state.js';
 import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { navigateDocumentLocation } from '../actions/open-document.js';
 import { gitChangeBadge } from './change-badges.js';
 import { recordTreeDirectoryToggle } from './directory-states.js';
 
@@ -15,15 +13,6 @@ import { recordTreeDirectoryToggle } from './directory-states.js';
 interface TreeDrawing {
   readonly changes: ReadonlyMap<string, RepositoryChange>;
   readonly isOpen: (directoryPath: string) => boolean;
-}
-
-export async function openFileFromTree(
-  path: string,
-  modifiers: Pick<MouseEvent, 'metaKey' | 'ctrlKey'> = { metaKey: false, ctrlKey: false },
-): Promise<void> {
-  const behavior = treeDocumentTabBehaviorFromModifiers(modifiers);
-  // A server that cannot be reached leaves the shown document as it is.
-  await navigateDocumentLocation({ path }, { behavior }).catch(() => false);
 }
 
 function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
@@ -46,7 +35,7 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
     ? [createElement('span', badgeClass, { 'aria-hidden': 'true' }, [capability.badge])]
     : [];
   const change = changes.get(path);
-  const row = createElement(
+  return createElement(
     'button',
     classes.filter(Boolean).join(' '),
     {
@@ -61,8 +50,6 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
     },
     [copy, ...badge, ...(change ? [gitChangeBadge(change)] : [])],
   );
-  if (!missing) row.addEventListener('click', (event) => void openFileFromTree(path, event));
-  return row;
 }
 
 /** What opens and closes each folder that is drawn. */
@@ -72,6 +59,11 @@ const directoryToggles = new WeakMap<HTMLDetailsElement, (open: boolean) => void
 export function setTreeDirectoryOpen(details: HTMLDetailsElement, open: boolean): void {
   directoryToggles.get(details)?.(open);
   details.open = open;
+}
+
+/** Takes over that a folder has opened or closed; drawing it open tells so too, after the drawing. */
+export function followTreeDirectory(details: HTMLDetailsElement): void {
+  directoryToggles.get(details)?.(details.open);
 }
 
 function directoryRow(
@@ -109,8 +101,6 @@ function directoryRow(
   };
   if (isOpen) toggle(true);
   directoryToggles.set(details, toggle);
-  // Drawing a folder open fires this event too, later than the drawing.
-  details.addEventListener('toggle', () => toggle(details.open));
   return details;
 }
 

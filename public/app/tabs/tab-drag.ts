@@ -10,14 +10,6 @@ const EDGE_SCROLL_PX = 18;
 
 const { documentTabs } = elements;
 
-/** A press on a tab, which becomes a drag once the pointer has moved. */
-export interface TabPointerDrag {
-  readonly tabId: string;
-  readonly pointerId: number;
-  readonly startX: number;
-  readonly active: boolean;
-}
-
 function tabElements(): HTMLElement[] {
   return [...documentTabs.querySelectorAll<HTMLElement>('.document-tab')];
 }
@@ -46,6 +38,12 @@ function updateDropTarget(x: number, draggedTabId: string): void {
   const strip = documentTabs.getBoundingClientRect();
   if (x <= strip.left + EDGE_ZONE_PX) documentTabs.scrollLeft -= EDGE_SCROLL_PX;
   else if (x >= strip.right - EDGE_ZONE_PX) documentTabs.scrollLeft += EDGE_SCROLL_PX;
+}
+
+function beginDrag({ target, button, pointerId, clientX: startX }: PointerEvent): void {
+  if (button !== 0 || !(target instanceof Element) || target.closest('.document-tab-close')) return;
+  const tabId = target.closest<HTMLElement>('.document-tab')?.dataset['documentTabId'];
+  if (tabId) state.documentTabPointerDrag = { tabId, pointerId, startX, active: false };
 }
 
 function moveDrag(event: PointerEvent): void {
@@ -84,15 +82,10 @@ function finishDrag(event: PointerEvent): void {
   applyDocumentTabState({ tabs: reordered, activeTabId }, { render: true, persist: true });
 }
 
-/** Lets a tab be moved along the strip; the browser ends the pointer's capture with the press. */
-export function attachTabDrag(element: HTMLElement, tabId: string): void {
-  element.addEventListener('pointerdown', (event) => {
-    const isClose = event.target instanceof Element && event.target.closest('.document-tab-close');
-    if (event.button !== 0 || isClose) return;
-    const { pointerId, clientX: startX } = event;
-    state.documentTabPointerDrag = { tabId, pointerId, startX, active: false };
-  });
-  element.addEventListener('pointermove', moveDrag);
-  element.addEventListener('pointerup', finishDrag);
-  element.addEventListener('pointercancel', endDrag);
+/** Lets the tabs be moved along the strip; the browser ends the pointer's capture with the press. */
+export function attachTabDrag(): void {
+  documentTabs.addEventListener('pointerdown', beginDrag);
+  documentTabs.addEventListener('pointermove', moveDrag);
+  documentTabs.addEventListener('pointerup', finishDrag);
+  documentTabs.addEventListener('pointercancel', endDrag);
 }

@@ -5,7 +5,18 @@ import {
   type StartValues,
   systemColorSchemeQuery,
 } from '../start-values.js';
-import type { ActiveDialog } from '../dialog.js';
+
+export interface AppDialogResult {
+  readonly confirmed: boolean;
+  readonly value: string;
+  /** By field id. */
+  readonly values: Readonly<Record<string, string>>;
+}
+
+export interface ActiveDialog {
+  readonly previousFocus: Element | null;
+  readonly resolve: (result: AppDialogResult) => void;
+}
 
 export interface FrameState {
   colorMode: UserPreferences['colorMode'];

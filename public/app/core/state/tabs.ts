@@ -1,7 +1,14 @@
 import type { WorkbenchSessions } from '../../../../src/types/workbench-session.js';
 import type { DocumentTab } from '../../../document-tabs.js';
 import type { StartValues } from '../start-values.js';
-import type { TabPointerDrag } from '../../tabs/tab-drag.js';
+
+/** A press on a tab, which becomes a drag once the pointer has moved. */
+export interface TabPointerDrag {
+  readonly tabId: string;
+  readonly pointerId: number;
+  readonly startX: number;
+  readonly active: boolean;
+}
 
 export interface TabsState {
   documentTabs: readonly DocumentTab[];

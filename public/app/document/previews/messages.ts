@@ -1,6 +1,5 @@
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
-import { openCurrentSource } from '../../actions/open-source.js';
 
 /** Told in place of a file that has nothing to show. */
 export function readonlyMessage(title: string, detail: string): HTMLElement {
@@ -13,10 +12,12 @@ export function readonlyMessage(title: string, detail: string): HTMLElement {
 /** The same for a file that another program can show. */
 export function externalFileMessage(title: string, detail: string): HTMLElement {
   const message = readonlyMessage(title, detail);
-  const button = createElement('button', 'file-preview-message-action', { type: 'button' }, [
-    t('action.openSystemSource'),
-  ]);
-  button.addEventListener('click', () => void openCurrentSource());
+  const button = createElement(
+    'button',
+    'file-preview-message-action',
+    { type: 'button', 'data-open-source': true },
+    [t('action.openSystemSource')],
+  );
   message.append(button);
   return message;
 }

@@ -1,0 +1,27 @@
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
+import { drawSidebarCollapsed, persistLayout } from '../frame/layout.js';
+import { closeWorktreeSwitcher } from '../repository/worktrees.js';
+import { focusTreeItem, treeItemByPath, visibleTreeItems } from '../sidebar/tree-focus.js';
+
+export function setSidebarCollapsed(isCollapsed: boolean): void {
+  const hadFocus = elements.workspaceSidebar.contains(document.activeElement);
+  drawSidebarCollapsed(isCollapsed);
+  if (isCollapsed) {
+    closeWorktreeSwitcher();
+    if (hadFocus) focusActiveDocumentSurface();
+  }
+  persistLayout('tessen-sidebar-collapsed', 'sidebarCollapsed', isCollapsed);
+}
+
+export function toggleSidebar(): void {
+  setSidebarCollapsed(!state.sidebarCollapsed);
+}
+
+/** Puts the keyboard into the tree, on the shown file where it is visible. */
+export function focusFileTree(): void {
+  if (state.sidebarCollapsed) setSidebarCollapsed(false);
+  const item = treeItemByPath(state.currentFile) ?? visibleTreeItems()[0];
+  if (item) focusTreeItem(item);
+}

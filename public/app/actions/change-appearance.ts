@@ -1,0 +1,67 @@
+import {
+  normalizeUserPreferences,
+  shouldRebuildFileTreeForPreferences,
+} from '../../settings-preferences.js';
+import { nextTheme, writeThemePreference } from '../../theme-preference.js';
+import { type DesktopPreferences, localeFromChoices } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { hideUiTooltip } from '../core/tooltips.js';
+import { documentMermaidDiagrams } from '../document/controllers.js';
+import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
+import { forgetLateParts } from '../document/late-parts.js';
+import { currentAppearance, drawAppearance } from '../frame/appearance.js';
+import {
+  currentDocumentOutlineWidth,
+  setDocumentOutlineCollapsed,
+  setDocumentOutlineWidth,
+} from '../frame/layout.js';
+import { renderTree } from '../sidebar/tree.js';
+import { flushWorkbenchSessionPreference } from './leave-page.js';
+
+export function applyAppearancePreferences(preferences: unknown): void {
+  drawAppearance(preferences);
+  documentMermaidDiagrams.rerender();
+  forgetLateParts();
+  scheduleAnchoredSourceLineGutterSync();
+}
+
+export function toggleWebTheme(): void {
+  if (state.desktopPreferencesAvailable) return;
+  const colorMode = writeThemePreference(nextTheme(state.theme));
+  applyAppearancePreferences({ ...currentAppearance(), colorMode });
+  // It still shows what the button did before.
+  hideUiTooltip();
+}
+
+export function handleSystemColorSchemeChange(): void {
+  if (state.colorMode === 'system') applyAppearancePreferences(currentAppearance());
+}
+
+/** The user saved the settings of the desktop app. Another language needs another page. */
+export function applyDesktopPreferences(preferences: DesktopPreferences): void {
+  const { resolvedLanguage, language, documentOutlineCollapsed, documentOutlineWidth } =
+    preferences;
+  if (localeFromChoices(resolvedLanguage, language) !== state.locale) {
+    flushWorkbenchSessionPreference();
+    window.location.reload();
+    return;
+  }
+  const rebuildsTree = shouldRebuildFileTreeForPreferences(state.desktopPreferences, preferences);
+  state.desktopPreferences = { ...preferences };
+  applyAppearancePreferences(preferences);
+  state.gitRemoteCheckIntervalMinutes =
+    normalizeUserPreferences(preferences).gitRemoteCheckIntervalMinutes;
+  if (rebuildsTree) renderTree();
+  if (
+    typeof documentOutlineCollapsed === 'boolean' &&
+    documentOutlineCollapsed !== state.documentOutlineCollapsed
+  ) {
+    setDocumentOutlineCollapsed(documentOutlineCollapsed, { persist: false });
+  }
+  if (
+    typeof documentOutlineWidth === 'number' &&
+    documentOutlineWidth !== currentDocumentOutlineWidth()
+  ) {
+    setDocumentOutlineWidth(documentOutlineWidth, { persist: false });
+  }
+}

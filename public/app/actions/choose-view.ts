@@ -1,0 +1,13 @@
+import type { SidebarTab } from '../../sidebar-navigation.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { restoreTreeDirectoryState } from '../sidebar/directory-states.js';
+import { renderTree } from '../sidebar/tree.js';
+
+export function setSidebarTab(value: SidebarTab): void {
+  if (value === state.sidebarTab) return;
+  state.sidebarTab = value;
+  elements.fileTree.scrollTop = 0;
+  restoreTreeDirectoryState();
+  renderTree();
+}

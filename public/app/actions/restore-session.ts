@@ -1,0 +1,26 @@
+import { normalizeDocumentTabs, resolveActiveDocumentTabId } from '../../document-tabs.js';
+import { workbenchSessionForLaunch } from '../../workbench-session.js';
+import { restoreDocumentTabsForStartup } from '../../workbench-startup.js';
+import { state } from '../core/state.js';
+import { restoreTreePosition } from '../sidebar/tree-focus.js';
+import { applyDocumentTabState } from '../tabs/tab-state.js';
+
+/** Applied again at the start for the worktree that the server confirmed. */
+export function restoreWorkbenchSessionForCurrentRepo({
+  requestedFile = '',
+}: { readonly requestedFile?: string } = {}): void {
+  const session = workbenchSessionForLaunch(
+    state.workbenchSessions,
+    state.currentWorktreeId,
+    requestedFile,
+  );
+  if (!session) return;
+  restoreDocumentTabsForStartup({
+    session,
+    normalizeTabs: normalizeDocumentTabs,
+    resolveActiveTabId: resolveActiveDocumentTabId,
+    applyTabState: (tabs) => applyDocumentTabState(tabs, { render: true, revealActive: true }),
+  });
+  state.currentFile = state.activeTabPath;
+  restoreTreePosition(session);
+}

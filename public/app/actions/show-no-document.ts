@@ -1,0 +1,52 @@
+import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { persistWorkbenchSession } from '../core/session.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
+import { setSelectedLines } from '../document/line-selection.js';
+import { hideDocumentOutline } from '../document/outline.js';
+import { applyEditCapability } from '../repository/status.js';
+import { markCurrentFile } from '../sidebar/tree.js';
+import { applyDocumentTabState } from '../tabs/tab-state.js';
+import { renderDocumentTabs } from '../tabs/tab-strip.js';
+import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { updateLineSelectionUi } from './select-lines.js';
+import { setMode } from './set-mode.js';
+
+function clearDocument(): void {
+  state.currentDocument = null;
+  setSelectedLines([]);
+}
+
+/** The empty state: no document, no tabs. */
+export function showNoDocumentSelected({
+  pushState = false,
+}: { readonly pushState?: boolean } = {}): void {
+  beginDocumentNavigation();
+  state.currentFile = '';
+  clearDocument();
+  applyDocumentTabState({ tabs: [], activeTabId: '' });
+  setMode('preview', { persist: false, focus: false });
+  showNoDocumentSurface();
+  updateLineSelectionUi();
+  renderDocumentTabs();
+  markCurrentFile();
+  resetStatusPolling();
+  resetDocumentWatch();
+  if (pushState) replaceCurrentDocumentUrl();
+  persistWorkbenchSession();
+}
+
+/** A message in place of the document; tabs, mode and polling stay as they are. */
+export function showStartupError(error: unknown): void {
+  const message = error instanceof Error ? error.message : t('error.load');
+  clearDocument();
+  hideNoDocumentSurface();
+  elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));
+  hideDocumentOutline();
+  renderDocumentTabs();
+  applyEditCapability();
+  updateLineSelectionUi();
+}

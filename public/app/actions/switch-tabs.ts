@@ -1,0 +1,51 @@
+import {
+  activateDocumentTab,
+  documentTabHistoryAvailability,
+  moveDocumentTabHistory,
+} from '../../document-tabs.js';
+import { state } from '../core/state.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
+import {
+  captureActiveDocumentLocation,
+  currentTabStrip,
+  isActiveDocumentShown,
+} from '../tabs/tab-state.js';
+import { loadTabLocation } from './open-document.js';
+
+/** One step back or forward in the active tab. */
+export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<boolean> {
+  captureActiveDocumentLocation();
+  const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
+  const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
+  const target = move().location;
+  if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
+  return loadTabLocation(target, move);
+}
+
+export async function activateDocumentTabAndLoad(targetTabId: string): Promise<boolean> {
+  // The tab may be closed while its document is on its way.
+  const activate = () =>
+    state.documentTabs.some(({ id }) => id === targetTabId)
+      ? activateDocumentTab({ ...currentTabStrip(), targetTabId })
+      : null;
+  const target = activate()?.location;
+  if (!target) return false;
+  if (targetTabId !== state.activeTabId || !isActiveDocumentShown()) {
+    captureActiveDocumentLocation();
+    if (!(await loadTabLocation(target, activate))) return false;
+  }
+  focusActiveDocumentSurface();
+  return true;
+}
+
+/** To the previous (-1) or next (1) tab, around the ends. */
+export async function switchToAdjacentDocumentTab(direction: -1 | 1): Promise<void> {
+  const tabs = state.documentTabs;
+  if (tabs.length < 2) return;
+  const position = Math.max(
+    0,
+    tabs.findIndex(({ id }) => id === state.activeTabId),
+  );
+  const next = tabs.at((position + direction) % tabs.length);
+  if (next) await activateDocumentTabAndLoad(next.id);
+}

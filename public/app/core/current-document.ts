@@ -1,0 +1,51 @@
+// Which document the page shows, and whose answers count.
+import { hashFromLines } from '../../line-selection.js';
+import { apiUrl } from './requests.js';
+import { state } from './state.js';
+
+/** What background work remembers of the document it began with. */
+interface DocumentRequest {
+  readonly path: string;
+  readonly repoId: string;
+  readonly navigationRequestId: number;
+}
+
+/** Makes every answer that is still on its way stale. */
+export function beginDocumentNavigation(): number {
+  state.documentNavigationRequestId += 1;
+  return state.documentNavigationRequestId;
+}
+
+export function documentUrl(path: string): string {
+  return apiUrl('/api/document', { file: path, locale: state.locale });
+}
+
+export function currentDocumentRequest(): DocumentRequest | null {
+  const path = state.currentDocument?.path;
+  if (!path) return null;
+  const { currentRepo: repoId, documentNavigationRequestId: navigationRequestId } = state;
+  return { path, repoId, navigationRequestId };
+}
+
+/** Whether the document is still shown for which background work began. */
+export function isCurrentDocumentRequest(
+  request: DocumentRequest | null,
+  answer?: { readonly path: string; readonly repo: string },
+): boolean {
+  return (
+    request !== null &&
+    state.currentDocument?.path === request.path &&
+    state.currentRepo === request.repoId &&
+    state.documentNavigationRequestId === request.navigationRequestId &&
+    (!answer || (answer.path === request.path && answer.repo === request.repoId))
+  );
+}
+
+/** The page's address always names what is shown; moving through documents is the tabs' own history. */
+export function replaceCurrentDocumentUrl(): void {
+  const repo = state.currentRepo;
+  const file = state.currentDocument?.path ?? '';
+  const query = new URLSearchParams({ repo, ...(file ? { file } : {}) });
+  const hash = file ? hashFromLines(state.selectedLines) : '';
+  window.history.replaceState({ repo, file }, '', `/?${query.toString()}${hash}`);
+}

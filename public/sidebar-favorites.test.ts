@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FavoriteChange, SidebarFavorite } from '../src/types/favorites.js';
+import type { FavoriteChange, FavoriteOperation, SidebarFavorite } from '../src/types/favorites.js';
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import {
   applySidebarFavoriteOperation,
@@ -99,6 +99,18 @@ test.each<[FavoriteChange, readonly SidebarFavorite[] | 'unchanged']>([
   expect(favorites).toEqual(changed ? expected : before.repo);
   expect(scopes).toEqual(favorites.length > 0 ? { repo: favorites } : {});
   expect(before.repo).toHaveLength(2);
+});
+
+test.each([
+  '{"action":"add","type":"document","path":"b.md"}',
+  '{"scope":"repo","action":"toggle","type":"document","path":"a.md"}',
+])('the damaged operation %s changes nothing', (text) => {
+  const scopes = { repo: documents('a.md') };
+  const operation: FavoriteOperation = JSON.parse(text);
+  expect(applySidebarFavoriteOperation(scopes, operation)).toMatchObject({
+    scopes,
+    changed: false,
+  });
 });
 
 test('the 201st favorite of a scope and the 51st scope are refused', () => {

@@ -90,6 +90,8 @@ function changedFavorites(
         favorites.map((favorite) => (keyOf(favorite) === keyOf(from) ? to : favorite)),
       );
     }
+    default:
+      return favorites;
   }
 }
 
@@ -109,7 +111,7 @@ export function applySidebarFavoriteOperation(
   const scopes = normalizeSidebarFavoriteScopes(value);
   const before = sidebarFavoritesForScope(scopes, scope);
   const hasPlace = before.length > 0 || Object.keys(scopes).length < MAX_FAVORITE_SCOPES;
-  const isValid = scope.trim() !== '' && hasPlace;
+  const isValid = trimmedText(scope) !== '' && hasPlace;
   const after = isValid ? changedFavorites(before, operation) : before;
   const changed = after.map(keyOf).join('\n') !== before.map(keyOf).join('\n');
   if (!changed) return { scopes, favorites: before, changed };
@@ -144,7 +146,7 @@ function favoriteNodes(
   const found = new Map<string, FileTreeNode>();
   const names = new Set(favorites.map(({ path }) => path.split('/').at(-1)?.trim()));
   const visit = (siblings: readonly FileTreeNode[], parentPath: string) => {
-    for (const node of siblings) {
+    for (const node of siblings.filter(isRecord)) {
       const isFile = node.type === 'file';
       // Trees are large, favorites few.
       if (isFile && !names.has(node.name.trim())) continue;

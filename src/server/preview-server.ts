@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
+import { tellFileFailure } from './file-failures.js';
+import { previewLocaleFromRequest } from './request-repository.js';
 import { findRoute } from './routes/index.js';
 import {
   createServerContext,
@@ -47,7 +49,11 @@ export async function handleRequest(
   if (url.pathname.startsWith('/api/')) requireScriptRequest(request);
   const route = await findRoute(url.pathname);
   if (!route) throw new PlainTextRefusal(404, 'Not Found');
-  await route({ request, response, url, context });
+  try {
+    await route({ request, response, url, context });
+  } catch (error) {
+    throw tellFileFailure(error, previewLocaleFromRequest(url));
+  }
 }
 
 /** The Host header plays no part in finding a route. */

@@ -33,7 +33,9 @@ test('the stream tells of each change once it has settled, also of a file moved 
   }
 
   await rm(file);
-  expect(await next()).toMatch(/^event: error\ndata: \{"error":"ENOENT.*"\}\n\n$/);
+  expect(await next()).toBe(
+    'event: error\ndata: {"error":"This file or folder does not exist."}\n\n',
+  );
   await writeFile(file, 'back');
   expect(await next()).toContain(sha256('back'));
   outgoing.destroy();
@@ -41,8 +43,6 @@ test('the stream tells of each change once it has settled, also of a file moved 
 
 test('there is no stream for a file that cannot be opened', async () => {
   const server = await useTestServer();
-  for (const file of ['missing.md', '../outside.md']) {
-    const answer = await server.ask(`/api/watch?file=${file}`);
-    expect(answer).toMatchObject({ status: 500 });
-  }
+  expect(await server.ask('/api/watch?file=missing.md')).toMatchObject({ status: 404 });
+  expect(await server.ask('/api/watch?file=../outside.md')).toMatchObject({ status: 500 });
 });

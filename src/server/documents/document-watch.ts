@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { canEditRequest } from '../http/access-checks.js';
+import { tellFileFailure } from '../file-failures.js';
 import { resolveOpenablePath } from '../repository/paths.js';
 import type { ServerContext } from '../server-context.js';
 import { documentStatusPayload } from './document-status.js';
@@ -41,6 +42,7 @@ function eventText(name: string, data: object): string {
 }
 
 function errorEvent(error: unknown): string {
-  const message = error instanceof Error ? error.message : 'Unable to read changed document';
+  const told = tellFileFailure(error, 'en');
+  const message = told instanceof Error ? told.message : 'Unable to read changed document';
   return eventText('error', { error: message });
 }

@@ -5,7 +5,7 @@ import { sha256 } from '../hashes.js';
 import { listRepositoryFiles } from '../repository/file-listing.js';
 import { fileTypeForPath } from '../repository/file-types.js';
 import { readAll } from '../read-all.js';
-import { isMissingEntry } from '../repository/paths.js';
+import { ifAvailable } from '../repository/paths.js';
 import {
   type ReferenceReplacement,
   rewriteMarkdownRepositoryReferences,
@@ -55,15 +55,10 @@ export async function createReferencePlan({
   return { files: files.filter((file) => file !== null) };
 }
 
-/** Nothing for a document that has just gone, or that writing back would damage. */
+/** Nothing for a document that is gone or closed, or that writing back would damage. */
 async function readSource(file: string): Promise<string | null> {
-  try {
-    const { text, isExact } = await readDocumentText(file);
-    return isExact ? text : null;
-  } catch (error) {
-    if (isMissingEntry(error)) return null;
-    throw error;
-  }
+  const document = await ifAvailable(readDocumentText(file), null);
+  return document?.isExact ? document.text : null;
 }
 
 export function referenceSummary({ files }: ReferencePlan): ReferenceSummary {

@@ -70,9 +70,14 @@ export function sendFailure(response: ServerResponse, error: unknown): void {
     sendText(response, error.statusCode, error.message);
     return;
   }
-  const { statusCode: status, details } =
-    error instanceof HttpStatusError ? error : { statusCode: 500, details: {} };
+  const details = error instanceof HttpStatusError ? error.details : {};
   const message = error instanceof Error ? error.message : 'Unknown preview error';
   const code = textProperty(error, 'code');
-  sendJson(response, status, { ...details, error: message, ...(code && { code }) });
+  sendJson(response, failureStatus(error), { ...details, error: message, ...(code && { code }) });
+}
+
+/** The desktop app's hooks fail with errors of their own that carry a status too. */
+function failureStatus(error: unknown): number {
+  const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 0;
+  return status >= 400 && status < 600 ? status : 500;
 }

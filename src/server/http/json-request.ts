@@ -20,7 +20,7 @@ export async function readJsonRequest(request: IncomingMessage): Promise<unknown
 /** The body as a record of fields that are still to be checked; lists and numbers have none. */
 export async function readJsonFields(request: IncomingMessage): Promise<JsonObject> {
   const body = await readJsonRequest(request);
-  if (body === null) throw new Error('JSON request body must not be null.');
+  if (body === null) throw new HttpStatusError(400, 'JSON request body must not be null.');
   return isJsonObject(body) ? body : {};
 }
 

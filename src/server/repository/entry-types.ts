@@ -1,6 +1,6 @@
 import { lstatSync, readdirSync, type Stats } from 'node:fs';
 import path from 'node:path';
-import { isMissingEntry } from './paths.js';
+import { isMissingEntry, isUnavailableEntry } from './paths.js';
 
 export type EntryType = Pick<Stats, 'isFile' | 'isSymbolicLink'>;
 
@@ -13,6 +13,16 @@ export function entryStatus(absolutePath: string): Stats | null {
     return lstatSync(absolutePath);
   } catch (error) {
     if (isMissingEntry(error)) return null;
+    throw error;
+  }
+}
+
+/** The same for lists that show what they can: null also where nobody may look. */
+export function visibleStatus(absolutePath: string): Stats | null {
+  try {
+    return entryStatus(absolutePath);
+  } catch (error) {
+    if (isUnavailableEntry(error)) return null;
     throw error;
   }
 }
@@ -37,7 +47,7 @@ export function createTypeReader(root: string): (relativePath: string) => EntryT
     folders.set(folder, entries);
     // Where letter case is ignored, the folder may list the file under another name than Git.
     return (
-      entries.get(path.posix.basename(relativePath)) ?? entryStatus(path.join(root, relativePath))
+      entries.get(path.posix.basename(relativePath)) ?? visibleStatus(path.join(root, relativePath))
     );
   };
 }

@@ -1,9 +1,10 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { EXTERNAL_COMMAND_STATES, externalCommandState } from '../external-command.js';
-import { createTypeReader, entryStatus } from './entry-types.js';
+import { createTypeReader, visibleStatus } from './entry-types.js';
 import { fileRecord, needsTimes, type RepositoryFileRecord } from './file-record.js';
 import { trackedFiles, untrackedFiles } from './git-files.js';
+import { ifAvailable } from './paths.js';
 
 /** Tracked files and those that Git would add; every file where there is no work tree. */
 export async function listRepositoryFiles(repoRoot: string): Promise<RepositoryFileRecord[]> {
@@ -19,7 +20,7 @@ async function listGitFiles(repoRoot: string): Promise<RepositoryFileRecord[]> {
   const typeAt = createTypeReader(repoRoot);
   /** The file as it is on disk now; null when it is gone. */
   const current = (file: RepositoryFileRecord): RepositoryFileRecord | null => {
-    const status = needsTimes(file) ? entryStatus(path.join(repoRoot, file.path)) : null;
+    const status = needsTimes(file) ? visibleStatus(path.join(repoRoot, file.path)) : null;
     const type = status ?? typeAt(file.path);
     if (type && file.kind === 'submodule') return file;
     if (type?.isSymbolicLink()) return fileRecord(file.path, 'symlink');
@@ -42,11 +43,12 @@ async function scanFilesystemDirectory(
   const found: RepositoryFileRecord[][] = [];
   for (const entry of entries.filter(({ name }) => name !== '.git')) {
     const entryPath = path.join(folder, entry.name);
-    if (entry.isDirectory()) found.push(await scanFilesystemDirectory(repoRoot, entryPath));
-    else if (entry.isSymbolicLink()) found.push([fileRecord(entryPath, 'symlink')]);
+    if (entry.isDirectory()) {
+      found.push(await ifAvailable(scanFilesystemDirectory(repoRoot, entryPath), []));
+    } else if (entry.isSymbolicLink()) found.push([fileRecord(entryPath, 'symlink')]);
     else if (entry.isFile()) {
       const file = fileRecord(entryPath);
-      const times = needsTimes(file) ? entryStatus(path.join(repoRoot, entryPath)) : null;
+      const times = needsTimes(file) ? visibleStatus(path.join(repoRoot, entryPath)) : null;
       found.push([times ? fileRecord(entryPath, null, times) : file]);
     }
   }

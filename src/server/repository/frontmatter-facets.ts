@@ -10,6 +10,7 @@ import { readAll } from '../read-all.js';
 import { readHead } from '../read-head.js';
 import { frontmatterMetadata } from './frontmatter-block.js';
 import { frontmatterFilterProfile } from './frontmatter-rules.js';
+import { ifAvailable } from './paths.js';
 import { buildMarkdownTree } from './tree.js';
 
 const FRONTMATTER_HEAD_BYTES = 16 * 1024;
@@ -49,7 +50,8 @@ export async function frontmatterFacetsPayload(repoRoot: string): Promise<Frontm
 
   const paths = documentPaths(await buildMarkdownTree(repoRoot));
   const found = await readAll(paths, async (document) => {
-    const head = await readHead(path.join(repoRoot, document), FRONTMATTER_HEAD_BYTES);
+    const file = path.join(repoRoot, document);
+    const head = await ifAvailable(readHead(file, FRONTMATTER_HEAD_BYTES), Buffer.alloc(0));
     return [document, frontmatterMetadata(head.toString('utf8'), wantedKeys)] as const;
   });
   const files = found.filter(([, metadata]) => Object.keys(metadata).length > 0);

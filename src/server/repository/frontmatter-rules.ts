@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject, type JsonObject, scalarText } from '../../content/json-value.js';
 import { isFrontmatterKey } from './frontmatter-block.js';
-import { isMissingEntry } from './paths.js';
+import { ifAvailable } from './paths.js';
 
 export const FRONTMATTER_RULES_RELATIVE_PATH = 'docs/frontmatter-rules.json';
 
@@ -107,12 +107,9 @@ function parseRules(text: string): FrontmatterRules | null {
 
 /** The rules of a repository; null when it has none, or none that can be read as JSON. */
 export async function readFrontmatterRules(repoRoot: string): Promise<FrontmatterRules | null> {
-  try {
-    return parseRules(await readFile(path.join(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH), 'utf8'));
-  } catch (error) {
-    if (isMissingEntry(error)) return null;
-    throw error;
-  }
+  const file = path.join(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH);
+  const text = await ifAvailable(readFile(file, 'utf8'), null);
+  return text === null ? null : parseRules(text);
 }
 
 /** Texts and dates are too many to choose from. */

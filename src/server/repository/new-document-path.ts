@@ -2,7 +2,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
-import { isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
+import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
 
 type MessageKey =
   | 'location'
@@ -82,9 +82,10 @@ export async function resolveNewDocumentPath(
   const relativeDirectory = normalizeRelativeDirectory(directory);
   if (relativeDirectory === null) throw refusal('locationOutside');
   const wantedFolder = path.resolve(root, relativeDirectory);
-  if (!isInsideFolder(root, wantedFolder)) throw refusal('pathOutside', { path: directory });
+  const isContent = (place: string) => isInsideFolder(root, place) && !isGitOwned(root, place);
+  if (!isContent(wantedFolder)) throw refusal('pathOutside', { path: directory });
   const folder = await realpath(wantedFolder);
-  if (!isInsideFolder(root, folder)) throw refusal('pathOutside', { path: directory });
+  if (!isContent(folder)) throw refusal('pathOutside', { path: directory });
   if (!(await stat(folder)).isDirectory()) throw refusal('location');
 
   const extension = normalizeDocumentFormat(format);

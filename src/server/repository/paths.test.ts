@@ -28,6 +28,8 @@ beforeAll(async () => {
   await symlink(path.join(folder, 'repo-old/a.md'), path.join(repo, 'outside.md'));
   await symlink(path.join(repo, 'run.sh'), path.join(repo, 'script.md'));
   await symlink(repo, path.join(folder, 'alias'));
+  await writeFile(path.join(repo, 'library/.git/notes.md'), 'text');
+  await symlink(path.join(repo, 'library/.git'), path.join(repo, 'refs'));
 });
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -42,6 +44,13 @@ describe.each(Object.entries(resolvers))('%s', (_, resolve) => {
   test.each(['../repo-old/a.md', 'linked/a.md'])('refuses %s as outside', async (input) => {
     await expect(resolve(repo, input)).rejects.toThrow(/inside the repository|必须位于/);
   });
+
+  test.each(['library/.git/notes.md', '.GIT/new.md', 'refs/notes.md'])(
+    'refuses %s as one of Git’s own files',
+    async (input) => {
+      await expect(resolve(repo, input)).rejects.toMatchObject({ statusCode: 400 });
+    },
+  );
 });
 
 test('a link is shown as itself and never read through', async () => {
@@ -86,6 +95,8 @@ describe('a new document', () => {
     [{ name: 'a', directory: 'docs/' }, 'new_document_path_outside_repository'],
     [{ name: 'a', directory: 'C:\\docs' }, 'new_document_path_outside_repository'],
     [{ name: 'a', directory: 'linked' }, 'new_document_path_outside_repository'],
+    [{ name: 'a', directory: 'library/.git' }, 'new_document_path_outside_repository'],
+    [{ name: 'a', directory: 'refs' }, 'new_document_path_outside_repository'],
     [{ name: 'a', directory: 'run.sh' }, 'new_document_directory_invalid'],
   ])('%j is refused with %s', async (request, code) => {
     await expect(resolveNewDocumentPath(repo, request)).rejects.toMatchObject({

@@ -39,6 +39,16 @@ export function isInsideFolder(root: string, candidate: string): boolean {
   return candidate.startsWith(root.endsWith(path.sep) ? root : root + path.sep);
 }
 
+/**
+ * Whether a path leads to Git's own files, at any depth and in any spelling that a file system may
+ * take for theirs: a document written there can break the repository.
+ */
+export function isGitOwned(root: string, absolutePath: string): boolean {
+  if (!isInsideFolder(root, absolutePath)) return false;
+  const segments = path.relative(root, absolutePath).toLowerCase().split(path.sep);
+  return segments.includes('.git');
+}
+
 /** The path relative to the root, in the form that page and server exchange. */
 export function relativeRepositoryPath(root: string, absolutePath: string): string {
   return toPosixPath(path.relative(root, absolutePath));
@@ -75,6 +85,24 @@ export function isExistingEntry(error: unknown): boolean {
   return textProperty(error, 'code') === 'EEXIST';
 }
 
+/** What nobody can look at counts as absent where the rest can be shown without it. */
+export function isUnavailableEntry(error: unknown): boolean {
+  return (
+    isMissingEntry(error) || ['EACCES', 'EPERM', 'ELOOP'].includes(textProperty(error, 'code'))
+  );
+}
+
+/** What a reading gives, or the fallback for an entry that nobody can look at. */
+export async function ifAvailable<Result>(
+  reading: Promise<Result>,
+  fallback: Result,
+): Promise<Result> {
+  return reading.catch((error: unknown) => {
+    if (isUnavailableEntry(error)) return fallback;
+    throw error;
+  });
+}
+
 /** Whether something can be reached at a path; a link that leads nowhere counts as nothing. */
 export async function pathExists(candidate: string): Promise<boolean> {
   return access(candidate).then(
@@ -83,12 +111,22 @@ export async function pathExists(candidate: string): Promise<boolean> {
   );
 }
 
+/** Asked of a path as it is written, and of the place that its links lead to. */
+function requireNotGitOwned(root: string, absolutePath: string, inputPath: string): void {
+  if (isGitOwned(root, absolutePath)) {
+    throw new HttpStatusError(400, `The path leads to Git's own files: ${inputPath}`);
+  }
+}
+
 export async function resolveInsideRepo(repoRoot: string, inputPath: string): Promise<RootedPath> {
   const root = await realpath(repoRoot);
-  const absolutePath = await realpath(path.resolve(root, inputPath));
+  const candidate = path.resolve(root, inputPath);
+  requireNotGitOwned(root, candidate, inputPath);
+  const absolutePath = await realpath(candidate);
   if (!isInsideFolder(root, absolutePath)) {
     throw new Error(`Preview path must be inside the repository: ${inputPath}`);
   }
+  requireNotGitOwned(root, absolutePath, inputPath);
   return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath) };
 }
 
@@ -132,6 +170,7 @@ export async function resolveRepositoryEntry(
 ): Promise<RepositoryEntry> {
   const root = await realpath(repoRoot);
   const candidate = path.resolve(root, inputPath);
+  requireNotGitOwned(root, candidate, inputPath);
   const absolutePath =
     candidate === root
       ? root
@@ -139,6 +178,7 @@ export async function resolveRepositoryEntry(
   if (!isInsideFolder(root, absolutePath)) {
     throw new Error(`Preview path must be inside the repository: ${inputPath}`);
   }
+  requireNotGitOwned(root, absolutePath, inputPath);
   const fileStat = await lstat(absolutePath);
   return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
 }
@@ -175,8 +215,10 @@ export async function resolveExistingRepoPath(
   const outside = () => new HttpStatusError(400, `路径必须位于当前仓库内：${inputPath}`);
   const candidate = path.resolve(root, inputPath || '.');
   if (!isInsideFolder(root, candidate)) throw outside();
+  requireNotGitOwned(root, candidate, inputPath);
   const absolutePath = await realpath(candidate);
   if (!isInsideFolder(root, absolutePath)) throw outside();
+  requireNotGitOwned(root, absolutePath, inputPath);
   const fileStat = await stat(absolutePath);
   return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
 }

@@ -84,6 +84,15 @@ test('submodules are entries of their own; a file that a sparse checkout leaves 
   expect(outline(await buildFileTree(user.root))).toEqual(['b.json json', 'module submodule']);
 });
 
+test('where nobody can look the tree shows the rest', async () => {
+  const { user } = await useGitFixture({ files: { 'closed/a.md': '', 'open.md': '' } });
+  const closed = path.join(user.root, 'closed');
+  await rm(closed, { recursive: true });
+  // The superuser may look everywhere, but not through a link that leads to itself.
+  await symlink(closed, closed);
+  expect(outline(await buildFileTree(user.root))).toEqual(['closed symlink', 'open.md markdown']);
+});
+
 test('a folder without a work tree is scanned', async () => {
   const { originRoot } = await useGitFixture();
   expect(outline(await buildFileTree(originRoot))).toContain('HEAD unknown');

@@ -30,6 +30,15 @@ test.each([
   expect(repositoryFavoriteOperation(body)).toEqual(operation);
 });
 
+test('a failure of the desktop app keeps its status', async () => {
+  const failure = Object.assign(new Error('The settings are locked.'), { statusCode: 423 });
+  const server = await useTestServer(undefined, {
+    saveDesktopPreferences: () => Promise.reject(failure),
+  });
+  const answer = await server.post('/api/preferences', {});
+  expect([answer.status, answer.json()]).toEqual([423, { error: 'The settings are locked.' }]);
+});
+
 test('the desktop app keeps preferences and favorites and records actions', async () => {
   const calls: unknown[] = [];
   const server = await useTestServer(undefined, {

@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { sha256 } from '../hashes.js';
@@ -66,6 +66,21 @@ test('other files come as text where there is some to show', async () => {
   expect(image).not.toHaveProperty('text');
   const status = (await server.ask('/api/document-status?file=a.png')).json();
   expect(image).toMatchObject(Object(status));
+});
+
+test('a missing file is told of in the reader’s language, without its place on the machine', async () => {
+  const server = await useTestServer();
+  await symlink('gone.md', path.join(server.root, 'nowhere.md'));
+  for (const target of [
+    '/api/document?file=missing.md',
+    '/api/document?file=README.md/a.md',
+    '/api/document?file=%00.md',
+    '/raw?file=nowhere.md',
+  ]) {
+    const answer = await server.ask(`${target}&locale=zh-CN`);
+    expect(answer.status, target).toBe(404);
+    expect(answer.json()).toMatchObject({ error: '文件或文件夹不存在。' });
+  }
 });
 
 test('a save writes the whole text, and on a detached HEAD makes a branch for it first', async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 
-async function writeNewFile(file: string, content: string): Promise<void> {
+async function writeNewFile(file: string, content: string | Uint8Array): Promise<void> {
   const handle = await open(file, 'wx', 0o600);
   try {
     await handle.writeFile(content);
@@ -14,7 +14,7 @@ async function writeNewFile(file: string, content: string): Promise<void> {
 }
 
 /** Gives a file new content at once: whoever reads it finds the old text or the new one, whole. */
-export async function replaceFile(file: string, content: string): Promise<void> {
+export async function replaceFile(file: string, content: string | Uint8Array): Promise<void> {
   const name = `.${path.basename(file)}.${process.pid}.${randomUUID()}.tmp`;
   const beside = path.join(path.dirname(file), name);
   try {

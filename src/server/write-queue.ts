@@ -13,7 +13,7 @@ function overlaps({ paths }: Turn, wanted: readonly string[]): boolean {
   );
 }
 
-function createQueue() {
+export function createQueue() {
   const turns = new Set<Turn>();
   return async function queue<Result>(
     paths: string | readonly string[],

@@ -46,6 +46,11 @@ describe('replacing a cell', () => {
     expect(replaceMarkdownTableCell('|a|\n|---|\n| |', 1, 0, '')).toMatchObject({ changed: false });
   });
 
+  test('keeps a backslash at its end away from the pipe', () => {
+    const source = '|a|b|\n|---|---|';
+    expect(replaceMarkdownTableCell(source, 0, 0, 'C:\\\\')?.source).toBe('|C:\\\\ |b|\n|---|---|');
+  });
+
   test.each([
     ['a row below the table', 3, 0, 'x'],
     ['a column beside it', 0, 2, 'x'],
@@ -66,6 +71,12 @@ describe('a table without outer pipes', () => {
     const edit = replaceMarkdownTableCell(source, 0, column, '');
     expect(edit?.source.split('\n')[0]).toBe(header);
     expect(replaceMarkdownTableCell(edit?.source ?? '', 0, column, 'x')).not.toBeNull();
+  });
+
+  test.each(['- x', '2. x', '> x', '# x', '```'])('stays a table with "%s" in front', (content) => {
+    expect(replaceMarkdownTableCell(source, 1, 0, content)?.source.split('\n')[2]).toBe(
+      `|${content} |     2`,
+    );
   });
 
   test('does not turn a row into code when a padded column moves to the front', () => {

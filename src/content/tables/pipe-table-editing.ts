@@ -41,15 +41,20 @@ type Corners = MarkdownTableCorners | null | undefined;
 type Columns = Pick<MarkdownTableSelection, 'minColumn' | 'maxColumn'>;
 
 function cellWith(cell: MarkdownTableCell, content: string): string {
-  if (cell.content !== '') return cell.leadingWhitespace + content + cell.trailingWhitespace;
-  return cell.raw === '' ? content : ` ${content} `;
+  if (cell.content === '' && cell.raw !== '') return ` ${content} `;
+  // A backslash right before the pipe would be read as escaping it.
+  const end = cell.trailingWhitespace || (content.endsWith('\\') ? ' ' : '');
+  return cell.leadingWhitespace + content + end;
 }
 
-/** A line with new cells. A blank outer cell is lost without its pipe, an indented one is code. */
+/** A first cell that is nothing, code or the start of another block unless a pipe stands before it. */
+const NEEDS_OPENING_PIPE = /^(?:\s*$| {4}|\t|>|#{1,6}\s|(?:[-+*]|\d{1,9}[.)])\s|`{3}|~{3})/;
+
+/** A line with new cells. A blank outer cell is lost without its pipe. */
 function lineWith(row: MarkdownTableSourceRow, cells: readonly string[]): string {
   const [first = '', last = ''] = [cells[0], cells.at(-1)];
   const isWide = cells.length > 1;
-  const opening = isWide && !row.leadingPipe && /^(?:\s*$| {4}|\t)/.test(first) ? '|' : '';
+  const opening = isWide && !row.leadingPipe && NEEDS_OPENING_PIPE.test(first) ? '|' : '';
   const closing = isWide && !row.trailingPipe && last.trim() === '' ? '|' : '';
   return row.prefix + opening + cells.join('|') + closing + row.suffix;
 }

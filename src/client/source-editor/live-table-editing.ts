@@ -1,0 +1,243 @@
+import { EditorView, type ViewUpdate } from '@codemirror/view';
+import type { Translator } from '../../../public/i18n.js';
+import { cellSourceFromText } from '../../content/tables/cell-text.js';
+import { normalizeMarkdownTableSelection } from '../../content/tables/pipe-table.js';
+import { replaceMarkdownTableCell } from '../../content/tables/pipe-table-editing.js';
+import type { LiveInteractionOptions, LiveTableSelection } from './live-context.js';
+import {
+  type CellField,
+  createCellInput,
+  placeCellInput,
+  showRenderedCell,
+} from './live-table-cell-field.js';
+import { closeLiveTableToolbarMenus } from './live-table-palette.js';
+import { renderedCell } from './live-table-preview.js';
+import { showTableSelection } from './live-table-selection.js';
+import {
+  adjacentCell,
+  type CellPosition,
+  type LiveTableBlock,
+  movedCell,
+  tableBlockAtLine,
+  tableChanges,
+} from './live-table-source.js';
+import type { TableEdit } from './live-table-tools.js';
+
+export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
+
+/** The selected cells of a table, and the text field in which one of them is edited. */
+export interface TableEditing {
+  readonly selection: () => LiveTableSelection | null;
+  readonly select: (selection: LiveTableSelection) => void;
+  readonly clear: (options?: { readonly commit?: boolean }) => void;
+  /** Edits the selected cell, when it is one. */
+  readonly openCell: () => boolean;
+  readonly isCellOpen: () => boolean;
+  readonly commitCell: (options?: { readonly move?: number }) => boolean;
+  readonly cancelCell: () => boolean;
+  /** Changes the selected cells. */
+  readonly edit: (operation: TableEdit) => boolean;
+  /** Where a dragged column would go; null when none is dragged. */
+  readonly showDropColumn: (column: number | null) => void;
+  readonly handleUpdate: (update: ViewUpdate) => void;
+  readonly refresh: () => void;
+  readonly scheduleRefresh: () => void;
+  readonly destroy: () => void;
+}
+
+export function selectionOfCell({ startLine, row, column }: CellPosition): LiveTableSelection {
+  return { startLine, anchorRow: row, anchorColumn: column, focusRow: row, focusColumn: column };
+}
+
+export function createTableEditing(
+  { getView, getMode, isEditable, documentRoot }: LiveTableEditor,
+  translate: Translator,
+): TableEditing {
+  let selection: LiveTableSelection | null = null;
+  let field: CellField | null = null;
+  let dropColumn: number | null = null;
+  let refreshHandle = 0;
+
+  function refresh(): void {
+    cancelAnimationFrame(refreshHandle);
+    refreshHandle = 0;
+    const view = getView();
+    if (!view) return;
+    const look = { selection, dropColumn, isEditable: isEditable() };
+    showTableSelection(view.dom, view.state.doc, look);
+  }
+
+  function scheduleRefresh(): void {
+    refreshHandle ||= requestAnimationFrame(refresh);
+  }
+
+  /** The table of the selected cells as the document has it now. */
+  function selectedTable() {
+    const view = getView();
+    const block = view && selection && tableBlockAtLine(view.state.doc, selection.startLine);
+    const range = normalizeMarkdownTableSelection(selection, block?.table);
+    return view && block && range ? { view, block, range } : null;
+  }
+
+  function write(view: EditorView, block: LiveTableBlock, source: string): boolean {
+    scheduleRefresh();
+    const changes = tableChanges(block, source);
+    if (changes.length === 0) return false;
+    // An event of its own kind is a step of its own for undo.
+    view.dispatch({ changes, userEvent: 'table' });
+    return true;
+  }
+
+  /** The cell on the page, which the editor only draws near the visible lines. */
+  function drawnCell(view: EditorView, position: CellPosition, from: number): HTMLElement | null {
+    const cell = renderedCell(view.dom, position);
+    if (cell) return cell;
+    view.dispatch({ effects: EditorView.scrollIntoView(from) });
+    view.coordsAtPos(from);
+    return renderedCell(view.dom, position);
+  }
+
+  function openCell(): boolean {
+    commitCell();
+    const selected = selectedTable();
+    if (!selected || !isEditable() || getMode() !== 'live') return false;
+    const { view, block, range } = selected;
+    const { minRow: row, minColumn: column } = range;
+    const source = block.table.visualRows[row]?.cells[column]?.content;
+    if (source === undefined || row !== range.maxRow || column !== range.maxColumn) return false;
+    const position = { startLine: block.startLine, row, column };
+    const cell = drawnCell(view, position, block.from);
+    if (!cell) return false;
+
+    const input = createCellInput(source, translate('cell.edit'), {
+      commit: commitCell,
+      cancel: () => clear({ commit: false }),
+      leave: () => {
+        if (field?.input === input) leaveCell(field);
+      },
+    });
+    field = { ...position, cell, input, source, rendered: placeCellInput(cell, input) };
+    scheduleRefresh();
+    return true;
+  }
+
+  /** Takes the open field. Its focus goes to the editor, where undo and further keys are heard. */
+  function takeField(): CellField | null {
+    const taken = field;
+    field = null;
+    if (taken && documentRoot.activeElement === taken.input) getView()?.focus();
+    scheduleRefresh();
+    return taken;
+  }
+
+  function cancelCell(): boolean {
+    const taken = takeField();
+    if (taken) showRenderedCell(taken);
+    return taken !== null;
+  }
+
+  function commitCell({ move = 0 }: { readonly move?: number } = {}): boolean {
+    const taken = takeField();
+    const view = getView();
+    if (!taken || !view) return false;
+    const { input, source, row, column } = taken;
+    const block = tableBlockAtLine(view.state.doc, taken.startLine);
+    const text = cellSourceFromText(input.value);
+    const result = block && replaceMarkdownTableCell(block.source, row, column, text);
+    if (!result) {
+      showRenderedCell(taken);
+      return false;
+    }
+    if (input.value === source || !write(view, block, result.source)) showRenderedCell(taken);
+
+    const neighbour = move === 0 ? null : adjacentCell(block.table, taken, move);
+    if (neighbour) {
+      selection = selectionOfCell(neighbour);
+      openCell();
+    }
+    return true;
+  }
+
+  /** The field lost the focus, or a change of the document drew its table anew. */
+  function leaveCell(left: CellField): void {
+    const view = getView();
+    const { input } = left;
+    if (!view || (documentRoot.activeElement === input && documentRoot.hasFocus())) return;
+    const isDrawn = input.isConnected;
+    const cell = isDrawn ? null : renderedCell(view.dom, left);
+    if (!cell) {
+      commitCell();
+      // Scrolled out of sight, the table took the focus along.
+      if (!isDrawn) view.focus();
+      return;
+    }
+    const { selectionStart, selectionEnd } = input;
+    const caret = [selectionStart ?? 0, selectionEnd ?? 0] as const;
+    field = { ...left, cell, rendered: placeCellInput(cell, input, caret) };
+  }
+
+  function clear({ commit = true }: { readonly commit?: boolean } = {}): void {
+    if (commit) commitCell();
+    else cancelCell();
+    selection = null;
+    dropColumn = null;
+    const view = getView();
+    if (view) closeLiveTableToolbarMenus(view.dom);
+    scheduleRefresh();
+  }
+
+  return {
+    selection: () => selection,
+    select(next) {
+      selection = next;
+      refresh();
+    },
+    clear,
+    openCell,
+    isCellOpen: () => field !== null,
+    commitCell,
+    cancelCell,
+
+    edit(operation) {
+      if (!isEditable()) return false;
+      commitCell();
+      const selected = selectedTable();
+      const result = selected && operation(selected.block.source, selected.range);
+      if (!result) return false;
+      closeLiveTableToolbarMenus(selected.view.dom);
+      write(selected.view, selected.block, result.source);
+      return true;
+    },
+
+    showDropColumn(column) {
+      dropColumn = column;
+      refresh();
+    },
+
+    handleUpdate(update) {
+      if (!update.docChanged) return;
+      if (selection) {
+        const { startLine, anchorRow, focusRow } = selection;
+        const anchor = movedCell(update, { startLine, row: anchorRow });
+        const focus = movedCell(update, { startLine, row: focusRow });
+        selection = {
+          ...selection,
+          startLine: anchor.startLine,
+          anchorRow: anchor.row,
+          focusRow: focus.row,
+        };
+        scheduleRefresh();
+      }
+      field = field && movedCell(update, field);
+    },
+
+    refresh,
+    scheduleRefresh,
+
+    destroy() {
+      cancelCell();
+      selection = null;
+      cancelAnimationFrame(refreshHandle);
+    },
+  };
+}

@@ -97,7 +97,7 @@ function normalizeSharePreviewText(value: LinkValue, maxLength: number): string 
   return text.length <= maxLength ? text : `${truncateText(text, maxLength - 1).trimEnd()}…`;
 }
 
-function linkUrl(page: string, query: Readonly<Record<string, string | undefined>>): string {
+export function linkUrl(page: string, query: Readonly<Record<string, string | undefined>>): string {
   const url = new URL(page);
   for (const [key, value] of Object.entries(query)) {
     if (value) url.searchParams.set(key, value);

@@ -1,0 +1,124 @@
+import type { Server } from 'node:http';
+import { BUILD_INFO } from '../build-info.js';
+import type { ViewMode } from '../types/preferences.js';
+import { type DesktopConfig, normalizeDesktopConfig } from './config.js';
+import type { HomeErrorState } from './main-localization.js';
+import type { DesktopOpenRequest } from './open-request.js';
+import type { Page, Shell, ShellView, ShellWindow } from './shell/types.js';
+import type { TelemetryActivityTracker } from './telemetry/activity-sampler.js';
+import type { TelemetryClient } from './telemetry/client.js';
+import type { TelemetryUploadScheduler } from './telemetry/upload-scheduler.js';
+import type { UpdateCheckScheduler } from './updates/check-schedule.js';
+import type { DesktopUpdateController, UpdateResult } from './updates/controller.js';
+import { desktopUpdatesEnabled } from './updates/development-handoff.js';
+import type { UpdateStatus } from './updates/types.js';
+
+/** The server of the open repository. */
+export interface DesktopServerHandle {
+  readonly server: Server;
+  /** The worktree that is served. */
+  readonly repoRoot: string;
+  readonly host: string;
+  readonly port: number;
+  readonly url: string;
+  readonly repoId: string;
+  readonly repoName: string;
+  readonly worktreeId: string;
+  readonly worktreeName: string;
+  /** The primary worktree, under which the repository is stored. */
+  readonly repositoryRoot: string;
+  readonly commonDir: string;
+  updateDesktopPreferences(preferences: unknown): void;
+  close(): Promise<void>;
+}
+
+export type SettingsSection = 'general' | 'appearance' | 'files' | 'help' | 'shortcuts' | 'status';
+
+/** The settings and help, laid over the main window. */
+export interface SettingsCenter {
+  readonly visible: boolean;
+  readonly section: SettingsSection;
+  /** Null until it was first shown. */
+  readonly page: Page | null;
+  show(section?: string): Promise<{ readonly shown: boolean; readonly section: SettingsSection }>;
+  hide(): boolean;
+  resize(): boolean;
+  refresh(): Promise<boolean>;
+  destroy(): void;
+}
+
+/** All that the process remembers while it runs. */
+export interface DesktopState {
+  readonly shell: Shell;
+  readonly updatesEnabled: boolean;
+
+  mainWindow: ShellWindow | null;
+  /** Null also while one repository gives way to another. */
+  activeServer: DesktopServerHandle | null;
+  /** As last read or written: every write of the configuration answers the next value. */
+  desktopRepositoryState: DesktopConfig;
+
+  settingsCenter: SettingsCenter | null;
+  /** The settings pages whose keys are routed already. */
+  readonly settingsBridges: WeakSet<Page>;
+  /** Covers the window while a repository is opened, switched or closed. */
+  repositoryTransitionView: ShellView | null;
+  /** From the progress page until workbench or home page are shown: no other repository may open. */
+  isRepositoryTransitioning: boolean;
+  isRepositoryPanelOpen: boolean;
+  currentHomeErrorState: HomeErrorState | null;
+
+  /** The first repository was opened, or the home page is shown. */
+  isDesktopReady: boolean;
+  /** What the app was asked to open before that; a newer request replaces it. */
+  pendingDesktopOpenRequest: DesktopOpenRequest | null;
+  /** Never cleared again. */
+  isQuitting: boolean;
+
+  updateController: DesktopUpdateController | null;
+  updateCheckScheduler: UpdateCheckScheduler<UpdateResult> | null;
+  desktopUpdateStatus: UpdateStatus;
+
+  telemetryClient: TelemetryClient | null;
+  telemetryActivityTracker: TelemetryActivityTracker | null;
+  telemetryUploadScheduler: TelemetryUploadScheduler | null;
+  /** The page's view mode, as it last told. */
+  telemetryMode: ViewMode;
+  usageAnalyticsEnabled: boolean;
+}
+
+/** Any module of the app reads it. It exists from `beginState` on, so none reads it while loading. */
+export let state: DesktopState;
+
+/** Begins with nothing open. */
+export function beginState(shell: Shell): void {
+  state = {
+    shell,
+    updatesEnabled: desktopUpdatesEnabled({ buildInfo: BUILD_INFO, isPackaged: shell.packaged }),
+    mainWindow: null,
+    activeServer: null,
+    desktopRepositoryState: normalizeDesktopConfig(null, { newInstall: true }),
+    settingsCenter: null,
+    settingsBridges: new WeakSet(),
+    repositoryTransitionView: null,
+    isRepositoryTransitioning: false,
+    isRepositoryPanelOpen: false,
+    currentHomeErrorState: null,
+    isDesktopReady: false,
+    pendingDesktopOpenRequest: null,
+    isQuitting: false,
+    updateController: null,
+    updateCheckScheduler: null,
+    desktopUpdateStatus: { state: 'idle', message: '' },
+    telemetryClient: null,
+    telemetryActivityTracker: null,
+    telemetryUploadScheduler: null,
+    telemetryMode: 'preview',
+    usageAnalyticsEnabled: false,
+  };
+}
+
+/** The main window, unless it is gone or just going. */
+export function liveMainWindow(): ShellWindow | null {
+  return state.mainWindow?.destroyed() === false ? state.mainWindow : null;
+}

@@ -5,7 +5,8 @@ import { chromiumPath } from './e2e/chromium.js';
 
 const editorPackages = 'autocomplete commands lang-markdown language search state view'
   .split(' ')
-  .map((name) => `@codemirror/${name}`);
+  .map((name) => `@codemirror/${name}`)
+  .concat('@lezer/highlight');
 
 export default defineConfig({
   test: {

@@ -160,7 +160,7 @@ function linesOf(text: string): string[] {
   return lines;
 }
 
-function withLineFeeds(text: string): string {
+export function withLineFeeds(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
 }
 

@@ -1,12 +1,7 @@
 import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap } from '@codemirror/commands';
 import { markdown } from '@codemirror/lang-markdown';
-import {
-  bracketMatching,
-  defaultHighlightStyle,
-  indentOnInput,
-  syntaxHighlighting,
-} from '@codemirror/language';
+import { bracketMatching, indentOnInput } from '@codemirror/language';
 import { highlightSelectionMatches } from '@codemirror/search';
 import { EditorState, type Extension } from '@codemirror/state';
 import {
@@ -28,7 +23,6 @@ export const baseSetup: Extension = [
   highlightSpecialChars(),
   undoHistory,
   drawSelection(),
-  syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
   lineNumbers(),
   highlightActiveLineGutter(),
   dropCursor(),

@@ -1,12 +1,148 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openEditor } from './testing/editor-page.js';
 
-test('reports what is typed, and not what is loaded', async () => {
-  const { editor, changes } = await openEditor('one', { mode: 'source' });
-  editor.setValue('a\r\nb');
-  expect(editor.getValue()).toBe('a\nb');
+const undo = () => userEvent.keyboard('{Control>}z{/Control}');
+
+describe('undo', () => {
+  test.each([
+    ['another text', 'second'],
+    ['the same text', 'first!'],
+  ])('never leads from a document into the one before, with %s', async (_name, text) => {
+    let path = 'a.md';
+    const { editor, changes } = await openEditor('first', { getDocumentPath: () => path });
+    editor.focus();
+    await userEvent.keyboard('{End}!');
+    path = 'b.md';
+    editor.setValue(text);
+    await undo();
+    expect(editor.getValue()).toBe(text);
+    expect(changes).toEqual(['first!']);
+  });
+
+  test('takes back what the user wrote, and nothing of a newer text of the document', async () => {
+    let path = 'a.md';
+    const { editor } = await openEditor('one\ntwo', { getDocumentPath: () => path });
+    editor.focus();
+    await userEvent.keyboard('{Control>}{End}{/Control}!');
+    editor.setValue('zero\r\none\r\ntwo!', { preserveSelection: true });
+    path = 'a.mdx';
+    editor.setValue('zero\none\ntwo!');
+    await undo();
+    expect(editor.getValue()).toBe('zero\none\ntwo');
+  });
+});
+
+test('lights what a merge brought in for a while', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const { editor, view } = await openEditor('a\nb');
+    const lit = () => view.dom.querySelectorAll('.cm-remote-merge-highlight').length;
+    const merge = { preserveSelection: true, highlightChanges: true };
+    editor.setValue('a\nx\nb', merge);
+    expect(lit()).toBe(2);
+    vi.advanceTimersByTime(2000);
+    editor.setValue('a\nx\ny\nb', merge);
+    vi.advanceTimersByTime(2000);
+    expect(lit()).toBe(2);
+    vi.advanceTimersByTime(400);
+    expect(lit()).toBe(0);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('changes lines without moving the view, and tells the page', async () => {
+  const lines = Array.from({ length: 200 }, (_, index) => `line ${index + 1}`);
+  const { editor, view, changes } = await openEditor(lines.join('\n'));
   editor.focus();
-  await userEvent.keyboard('c');
-  expect(changes).toEqual(['ca\nb']);
+  editor.scrollToLine(150);
+  await vi.waitFor(() => expect(editor.visibleLine()).toBe(150));
+  const { scrollTop } = view.scrollDOM;
+  expect(editor.replaceLine(152, 'new', { preserveSelection: true })).toBe(true);
+  expect(editor.deleteLine(153)).toBe(true);
+  await new Promise(requestAnimationFrame);
+  expect(view.scrollDOM.scrollTop).toBe(scrollTop);
+  expect(view.state.selection.main.head).toBe(0);
+  expect(changes.at(-1)?.split('\n').slice(150, 153)).toEqual(['line 151', 'new', 'line 154']);
+
+  expect([editor.deleteLine(0), editor.replaceLine(200, ''), editor.deleteLine(1.5)]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(editor.deleteLine(199)).toBe(true);
+  expect(editor.getValue()).toMatch(/\nline 199\n$/);
+});
+
+test('finds lines on the page, in both modes', async () => {
+  const text = Array.from({ length: 120 }, (_, index) =>
+    index % 5 === 0 ? `# Heading ${index}` : 'many words '.repeat(index % 40),
+  ).join('\n');
+  const { editor, setMode } = await openEditor(text);
+  for (const mode of ['live', 'source']) {
+    setMode(mode);
+    for (const line of [1, 37, 66, 100]) {
+      editor.scrollToLine(line);
+      await vi.waitFor(() => expect(editor.visibleLine()).toBe(line));
+      expect(editor.lineRect(line)?.height).toBeGreaterThan(10);
+    }
+  }
+  expect(editor.lineRect(1.5)).toBe(null);
+});
+
+test('knows the focus of everything inside it', async () => {
+  const told: boolean[] = [];
+  const { editor, view } = await openEditor('text', {
+    onFocusChange: (focused) => told.push(focused),
+  });
+  const field = document.createElement('input');
+  view.dom.append(field);
+  editor.focus();
+  field.focus();
+  expect(editor.hasFocus()).toBe(true);
+  field.blur();
+  await vi.waitFor(() => expect(editor.hasFocus()).toBe(false));
+  expect(told).toEqual([true, false]);
+});
+
+test('reports presses on line numbers in every mode, and on blank space in Live mode', async () => {
+  const told: unknown[] = [];
+  const { view, setMode } = await openEditor('one\ntwo', {
+    onLineSelect: (line) => told.push(line),
+    onBlankClick: () => told.push('blank'),
+  });
+  const press = async () => {
+    for (const selector of ['.cm-lineNumbers .cm-gutterElement:last-child', '.cm-line']) {
+      const target = view.dom.querySelector(selector);
+      if (target) await userEvent.click(target);
+    }
+  };
+  await press();
+  setMode('preview');
+  await press();
+  expect(told).toEqual([2, 'blank', 2]);
+});
+
+test('keeps Tab for list items and Escape for the end of editing', async () => {
+  const { editor, view } = await openEditor('1. a\n2. b');
+  editor.focus();
+  await userEvent.keyboard('{Control>}{End}{/Control}{Tab}');
+  expect(editor.getValue()).toBe('1. a\n   2. b');
+  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}');
+  expect(editor.getValue()).toBe('1. a\n2. b');
+  await userEvent.keyboard('{Escape}');
+  expect(view.hasFocus).toBe(false);
+});
+
+test('can be locked while others write', async () => {
+  const { editor } = await openEditor('text');
+  editor.focus();
+  editor.setEditable(false);
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe('text');
+  editor.setEditable(true);
+  editor.focus();
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe('xtext');
 });

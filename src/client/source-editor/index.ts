@@ -1,26 +1,38 @@
+import { autocompletion, startCompletion } from '@codemirror/autocomplete';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
+import { EditorView, keymap } from '@codemirror/view';
+import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
+import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { minimalDocumentChange } from './editing-aids.js';
+import { watchFocus } from './editor-focus.js';
+import { editedDocument, waitingPlaces } from './late-insertion.js';
+import { adjustCurrentListItemIndent } from './list-indent.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
 import {
   liveComponentInteraction,
-  type LiveInteractionOptions,
+  livePreviewEnterEffect,
+  livePreviewExitEffect,
   liveRenderOptions,
   liveTableInteraction,
 } from './live-context.js';
 import { liveMarkdown } from './live-decorations.js';
+import { hasLiveSelection, keepTextBehindSelection } from './live-selection.js';
 import { createLiveTableInteraction } from './live-table.js';
+import { pasteThroughPage } from './paste.js';
+import { placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
+import { slashCommandCompletionSource } from './slash-commands.js';
 import {
   documentSearchEffect,
   liveEditingSuppression,
   pageMarks,
-  remoteMergeHighlightEffect,
   selectedLinesEffect,
 } from './state-fields.js';
+import { loadTexts } from './text-loading.js';
+import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
 
 export {
   imageLineAttributes,
@@ -30,15 +42,42 @@ export {
   normalizeImageWidth,
 } from './image-lines.js';
 
+const liveKeys = keymap.of([
+  {
+    key: 'Tab',
+    run: (view) => adjustCurrentListItemIndent(view, 'indent'),
+    shift: (view) => adjustCurrentListItemIndent(view, 'outdent'),
+  },
+  {
+    key: 'Escape',
+    run(view) {
+      view.dispatch({ effects: livePreviewExitEffect.of(true) });
+      view.contentDOM.blur();
+      return true;
+    },
+  },
+]);
+
+const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
+  focusing ? livePreviewEnterEffect.of(true) : null,
+);
+
 export function createSourceEditor(options: SourceEditorOptions = {}): SourceEditor {
   const { parent } = options;
   const locale = options.locale ?? options.language;
   const documentRoot = parent?.ownerDocument ?? document;
-  const liveSlot = new Compartment();
-  const editableSlot = new Compartment();
+  const [themeSlot, liveSlot, editableSlot] = [
+    new Compartment(),
+    new Compartment(),
+    new Compartment(),
+  ];
   let mode = 'source';
+  let theme = themeFromInput(options.theme);
   let isEditable = true;
-  let isLoading = false;
+
+  const isEditing = () => mode === 'source' || mode === 'live';
+  // A document keeps its name when it becomes an ".mdx" one for the sake of a component.
+  const nameDocument = () => (options.getDocumentPath?.() ?? '').replace(/\.mdx$/i, '.md');
 
   const editorOfInteractions = {
     getView: () => view,
@@ -46,17 +85,17 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     isEditable: () => isEditable,
     locale,
     documentRoot,
-  } satisfies Partial<LiveInteractionOptions<never>>;
+  };
   const table = createLiveTableInteraction({
     ...editorOfInteractions,
-    onSelect: () => {
+    onSelect() {
       component.clearSelection();
       options.onContextToolbarSelect?.();
     },
   });
   const component = createLiveMdxComponentInteraction({
     ...editorOfInteractions,
-    onSelect: () => {
+    onSelect() {
       table.clearSelection();
       options.onContextToolbarSelect?.();
     },
@@ -68,8 +107,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveRenderOptions.of(options.getRenderOptions?.() ?? {}),
           liveTableInteraction.of(table),
           liveComponentInteraction.of(component),
+          keepTextBehindSelection,
           liveEditingSuppression,
           liveMarkdown,
+          liveKeys,
+          showSourceOnFocus,
+          liveMarkdownTheme(theme),
         ]
       : [];
   const editableExtensions = (): Extension => [
@@ -83,16 +126,39 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     extensions: [
       baseSetup,
       pageMarks,
+      documentChanges,
+      themeSlot.of(editorThemeExtensions(theme)),
       liveSlot.of(liveExtensions()),
       editableSlot.of(editableExtensions()),
+      editedDocument.of(() => (isEditing() ? nameDocument() : null)),
+      waitingPlaces,
+      autocompletion({
+        override: [slashCommandCompletionSource({ ...options, locale })],
+        activateOnTyping: false,
+        icons: false,
+      }),
+      EditorView.domEventHandlers({
+        keydown({ key, metaKey, ctrlKey, altKey }) {
+          if (key !== '/' || metaKey || ctrlKey || altKey || !isEditing()) return;
+          if (hasLiveSelection(view.state)) return;
+          // The list is about the text with the "/".
+          setTimeout(() => startCompletion(view));
+        },
+      }),
+      pasteThroughPage(options),
       EditorView.updateListener.of((update) => {
         table.handleUpdate(update);
         component.handleUpdate(update);
-        if (update.docChanged && !isLoading) options.onChange?.(update.state.doc.toString());
+        if (update.docChanged && !loading.isUnderWay()) {
+          options.onChange?.(update.state.doc.toString());
+        }
       }),
     ],
   });
 
+  const loading = loadTexts({ view, table, component, nameDocument });
+  const focus = watchFocus(view.dom, (focused) => options.onFocusChange?.(focused));
+  const places = placesIn(view);
   const clearLiveContextSelection = () => {
     table.clearSelection();
     component.clearSelection();
@@ -104,47 +170,54 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     component,
     getMode: () => mode,
     clearLiveSelection: clearLiveContextSelection,
+    onScroll() {
+      const { scrollTop, scrollHeight, clientHeight } = view.scrollDOM;
+      const visibleLine = places.visibleLine();
+      options.onScroll?.({ scrollTop, scrollHeight, clientHeight, visibleLine });
+    },
   });
+  const lineOf = (lineNumber: number) => {
+    const { doc } = view.state;
+    const isLine = Number.isInteger(lineNumber) && lineNumber >= 1 && lineNumber <= doc.lines;
+    return isLine ? doc.line(lineNumber) : null;
+  };
 
   return {
+    ...places,
     getValue: () => view.state.doc.toString(),
-    setDocumentChangeBaseline: () => undefined,
-    setShowDeletedChanges: () => undefined,
-
-    setValue(value, { preserveSelection = false } = {}) {
-      const current = view.state.doc.toString();
-      const next = value.replace(/\r\n?/g, '\n');
-      if (next === current) return;
-      table.cancelEditor();
-      table.clearSelection({ commit: false });
-      component.clearSelection();
-      isLoading = true;
-      try {
-        view.dispatch({
-          changes: preserveSelection
-            ? minimalDocumentChange(current, next)
-            : { from: 0, to: current.length, insert: next },
-          effects: remoteMergeHighlightEffect.of(null),
-        });
-      } finally {
-        isLoading = false;
-      }
+    setValue: loading.setValue,
+    setDocumentChangeBaseline({ source = '', available = false, showDeletions = false } = {}) {
+      const config = { available, baselineSource: source, showDeletions, locale: locale ?? 'en' };
+      view.dispatch({ effects: documentChangesEffect.of(config) });
+    },
+    setShowDeletedChanges(showDeletions) {
+      view.dispatch({ effects: documentChangesEffect.of({ showDeletions }) });
     },
 
     focus: () => view.focus(),
-    hasFocus: () => view.hasFocus,
+    hasFocus: focus.hasFocus,
     selectedText() {
       const { from, to } = view.state.selection.main;
       return view.state.sliceDoc(from, to);
     },
 
     findMatches: (query) => findTextMatches(view.state.doc.toString(), query),
-    setSearchMatches(matches, activeIndex) {
-      view.dispatch({ effects: documentSearchEffect.of({ matches, activeIndex }) });
+    setSearchMatches(matches, activeIndex, { reveal = false } = {}) {
+      const active = reveal ? matches[activeIndex] : undefined;
+      view.dispatch({
+        effects: [
+          documentSearchEffect.of({ matches, activeIndex }),
+          ...(active ? [EditorView.scrollIntoView(active.from, { y: 'center' })] : []),
+        ],
+      });
     },
     clearSearchMatches() {
       view.dispatch({ effects: documentSearchEffect.of({ matches: [], activeIndex: -1 }) });
     },
+    setSelectedLines(lines) {
+      view.dispatch({ effects: selectedLinesEffect.of(lines) });
+    },
+    clearLiveContextSelection,
 
     setMode(nextMode) {
       if (mode === 'live' && nextMode !== 'live') {
@@ -164,34 +237,52 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       isEditable = editable;
       view.dispatch({ effects: editableSlot.reconfigure(editableExtensions()) });
     },
-    setTheme: () => undefined,
-
-    scrollToLine: () => undefined,
-    visibleLine: () => null,
-    setSelectedLines(lines) {
-      view.dispatch({ effects: selectedLinesEffect.of(lines) });
+    setTheme(nextTheme) {
+      if (themeFromInput(nextTheme) === theme) return;
+      theme = themeFromInput(nextTheme);
+      view.dispatch({
+        effects: [
+          themeSlot.reconfigure(editorThemeExtensions(theme)),
+          liveSlot.reconfigure(liveExtensions()),
+        ],
+      });
     },
-    clearLiveContextSelection,
 
-    replaceLine: () => false,
-    lineRect: () => null,
-    imageElement: () => null,
-    linkElement: () => null,
-    frontmatterFieldElement: () => null,
+    // Neither scrolls: the page changes lines that the user looks at, wherever the cursor is.
+    replaceLine(lineNumber, text, { preserveSelection = false } = {}) {
+      const line = lineOf(lineNumber);
+      if (!line) return false;
+      const next = withLineFeeds(text);
+      const { from, to, insert } = minimalDocumentChange(line.text, next);
+      view.dispatch({
+        changes: { from: line.from + from, to: line.from + to, insert },
+        ...(!preserveSelection && { selection: { anchor: line.from + next.length } }),
+        scrollIntoView: !preserveSelection,
+      });
+      return true;
+    },
+    deleteLine(lineNumber) {
+      const line = lineOf(lineNumber);
+      if (!line) return false;
+      const to = Math.min(line.to + 1, view.state.doc.length);
+      view.dispatch({ changes: { from: line.from, to } });
+      return true;
+    },
     replaceDocument(value) {
       view.dispatch({
-        changes: { from: 0, to: view.state.doc.length, insert: value },
+        changes: minimalDocumentChange(view.state.doc.toString(), withLineFeeds(value)),
         scrollIntoView: true,
       });
       return true;
     },
-    deleteLine: () => false,
 
     destroy() {
+      loading.stop();
       table.commitEditor();
       table.destroy();
       component.destroy();
       stopRouting();
+      focus.stop();
       view.destroy();
     },
   };

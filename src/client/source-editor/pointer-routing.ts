@@ -1,6 +1,7 @@
 import type { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
+import { lineNumberFromGutterEvent } from './editing-aids.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {
   liveFrontmatterFieldFromMouseEvent,
@@ -19,6 +20,7 @@ interface RoutingOptions extends PressOptions {
   readonly documentRoot: Document;
   readonly table: LiveTableInteraction;
   readonly component: LiveComponentInteraction;
+  readonly onScroll: () => void;
 }
 
 /** Whether a press in Live mode hit no more than text or the space around it. */
@@ -35,6 +37,12 @@ function takePress(event: Event): void {
 }
 
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
+  const lineNumber = lineNumberFromGutterEvent(event, view);
+  if (lineNumber !== null) {
+    event.preventDefault();
+    options.onLineSelect?.(lineNumber, event);
+    return;
+  }
   if (options.getMode() !== 'live') return;
 
   if (closestElement(event.target, '.cm-live-block-preview-table')) {
@@ -114,7 +122,14 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
     table.refreshPositions();
     component.refreshPositions();
   };
-  view.scrollDOM.addEventListener('scroll', refreshPositions, { signal });
+  view.scrollDOM.addEventListener(
+    'scroll',
+    () => {
+      refreshPositions();
+      options.onScroll();
+    },
+    { signal },
+  );
   page.addEventListener('resize', refreshPositions, { signal });
 
   return () => routing.abort();

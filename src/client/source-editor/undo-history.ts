@@ -4,7 +4,7 @@ import { EditorView } from '@codemirror/view';
 
 const slot = new Compartment();
 
-/** A day of writing can be taken back. */
+/** The default forgets after a hundred steps, which is less than an hour of writing. */
 const remembered = history({ minDepth: 10_000 });
 
 /** Shows the text that is taken back: the cursor can be elsewhere, as when a table was edited. */

@@ -8,7 +8,7 @@ export interface EditorPage {
   readonly view: EditorView;
   /** What `onChange` was told, in order. */
   readonly changes: readonly string[];
-  setMode(mode: string): void;
+  readonly setMode: (mode: string) => void;
 }
 
 let opened: SourceEditor | undefined;

@@ -1,0 +1,96 @@
+import { Annotation, EditorSelection, Facet, StateEffect } from '@codemirror/state';
+import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
+import type { TextRange } from '../../types/source-lines.js';
+
+/** Names the document that is being edited; null while none is. */
+export const editedDocument = Facet.define<() => string | null, () => string | null>({
+  combine: ([name = () => '']) => name,
+});
+
+/** Text that the user asked for, unlike keys that are typed while something else is selected. */
+export const isAnswer = Annotation.define<true>();
+
+/** Another document's text takes the place of the one before. */
+export const documentLoadedEffect = StateEffect.define();
+
+interface WaitingPlace {
+  /** Null once the text around it is gone. */
+  selection: EditorSelection | null;
+}
+
+export const waitingPlaces = ViewPlugin.define(() => {
+  const places = new Set<WaitingPlace>();
+  return {
+    places,
+    update({ changes, transactions }: ViewUpdate) {
+      const isOtherDocument = transactions.some(({ effects }) =>
+        effects.some((effect) => effect.is(documentLoadedEffect)),
+      );
+      for (const place of places) {
+        place.selection = isOtherDocument ? null : (place.selection?.map(changes) ?? null);
+      }
+    },
+    destroy() {
+      for (const place of places) place.selection = null;
+    },
+  };
+});
+
+/**
+ * Keeps a place in the text for an answer that takes its time. The function that comes back gives the
+ * place as it is by then, or null when its document is no longer edited; text that was changed
+ * meanwhile is not part of it any more.
+ */
+export function keepPlace(
+  view: EditorView,
+  selection: EditorSelection,
+): () => EditorSelection | null {
+  const nameDocument = view.state.facet(editedDocument);
+  const textOf = ({ from, to }: TextRange) => view.state.sliceDoc(from, to);
+  const documentName = nameDocument();
+  const texts = selection.ranges.map(textOf);
+  const place: WaitingPlace = { selection };
+  const places = view.plugin(waitingPlaces)?.places;
+  places?.add(place);
+
+  return () => {
+    places?.delete(place);
+    if (!place.selection || documentName === null || nameDocument() !== documentName) return null;
+    const { ranges, mainIndex } = place.selection;
+    return EditorSelection.create(
+      ranges.map((range, index) =>
+        textOf(range) === texts[index] ? range : EditorSelection.cursor(range.to),
+      ),
+      mainIndex,
+    );
+  };
+}
+
+/** Replaces each range of a place. The cursor follows if it is still there. */
+export function insertAnswer(
+  view: EditorView,
+  place: EditorSelection,
+  text: string,
+  cursorOffset: number = text.length,
+): void {
+  const { state } = view;
+  const changes = state.changes(place.ranges.map(({ from, to }) => ({ from, to, insert: text })));
+  const isCursorThere = state.selection.ranges.every(({ from, to }) =>
+    place.ranges.some((range) => range.from <= from && to <= range.to),
+  );
+  const cursors = place.ranges.map(({ from }) =>
+    EditorSelection.cursor(changes.mapPos(from, -1) + cursorOffset),
+  );
+  view.dispatch({
+    changes,
+    ...(isCursorThere && { selection: EditorSelection.create(cursors, place.mainIndex) }),
+    scrollIntoView: isCursorThere,
+    userEvent: 'input.paste',
+    annotations: isAnswer.of(true),
+  });
+}
+
+/** Gives the text the focus again, unless a field inside the editor has it. */
+export function returnFocus(view: EditorView): void {
+  if (!view.dom.contains(view.root.activeElement)) view.focus();
+}

@@ -1,0 +1,57 @@
+import { EditorView } from '@codemirror/view';
+import type { SourceEditor } from '../../types/source-editor.js';
+
+type Places = Pick<
+  SourceEditor,
+  | 'scrollToLine'
+  | 'visibleLine'
+  | 'lineRect'
+  | 'imageElement'
+  | 'linkElement'
+  | 'frontmatterFieldElement'
+>;
+
+/** How far below its upper edge the view begins for a reader. */
+const READING_OFFSET = 8;
+
+/** Where lines and rendered things of the document are on the page. */
+export function placesIn(view: EditorView): Places {
+  const lineAt = (lineNumber: number) => {
+    const { doc } = view.state;
+    return doc.line(Math.max(1, Math.min(lineNumber, doc.lines)));
+  };
+  const find = (selector: string) => view.dom.querySelector<HTMLElement>(selector);
+
+  return {
+    scrollToLine(lineNumber) {
+      if (!Number.isInteger(lineNumber)) return;
+      const { from } = lineAt(lineNumber);
+      view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: 0 }) });
+    },
+    visibleLine() {
+      const { top, height } = view.scrollDOM.getBoundingClientRect();
+      if (height === 0) return null;
+      const { from } = view.lineBlockAtHeight(top + READING_OFFSET - view.documentTop);
+      return view.state.doc.lineAt(from).number;
+    },
+    lineRect(lineNumber) {
+      if (!Number.isInteger(lineNumber)) return null;
+      const start = view.coordsAtPos(lineAt(lineNumber).from);
+      if (!start) return null;
+      const left = find('.cm-gutters')?.getBoundingClientRect().left ?? start.left;
+      return { left, top: start.top, height: Math.max(1, start.bottom - start.top) };
+    },
+    imageElement: (lineNumber) =>
+      find(`.cm-live-block-preview[data-live-block-start="${lineNumber}"] [data-tessen-image]`),
+    linkElement: (lineNumber, from, to) =>
+      find(
+        `.cm-live-link-text[data-live-link="true"][data-live-line="${lineNumber}"]` +
+          `[data-live-link-from="${from}"][data-live-link-to="${to}"]`,
+      ),
+    frontmatterFieldElement: (lineNumber, key) =>
+      find(
+        `.cm-live-frontmatter-token[data-live-line="${lineNumber}"]` +
+          `[data-live-frontmatter-key="${CSS.escape(key)}"]`,
+      ),
+  };
+}

@@ -1,0 +1,87 @@
+import { Transaction } from '@codemirror/state';
+import type { EditorView } from '@codemirror/view';
+import { withLineFeeds } from '../../../public/document-changes.js';
+import type { SourceEditor } from '../../types/source-editor.js';
+import { minimalDocumentChange } from './editing-aids.js';
+import { documentLoadedEffect } from './late-insertion.js';
+import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
+import { remoteMergeHighlightEffect } from './state-fields.js';
+import { startNewHistory } from './undo-history.js';
+
+const HIGHLIGHT_MS = 2400;
+
+interface TextLoadingOptions {
+  readonly view: EditorView;
+  readonly table: LiveTableInteraction;
+  readonly component: LiveComponentInteraction;
+  /** Tells whether a text belongs to the document before it. */
+  readonly nameDocument: () => string;
+}
+
+interface TextLoading extends Pick<SourceEditor, 'setValue'> {
+  /** Whether a change of the text is the page's own. */
+  readonly isUnderWay: () => boolean;
+  readonly stop: () => void;
+}
+
+/** Brings texts of the page into the editor: of another document, or newer ones of the same. */
+export function loadTexts({
+  view,
+  table,
+  component,
+  nameDocument,
+}: TextLoadingOptions): TextLoading {
+  let loadedDocument = nameDocument();
+  let isUnderWay = false;
+  let highlightTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function replaceText(text: string, isSameDocument: boolean, isHighlighted: boolean): void {
+    const current = view.state.doc.toString();
+    const changes = isSameDocument
+      ? minimalDocumentChange(current, text)
+      : { from: 0, to: current.length, insert: text };
+    const { from, insert } = changes;
+    const highlight = isHighlighted ? { from, to: from + insert.length } : null;
+    isUnderWay = true;
+    try {
+      view.dispatch({
+        changes,
+        effects: [
+          remoteMergeHighlightEffect.of(highlight),
+          ...(isSameDocument ? [] : [documentLoadedEffect.of(null)]),
+        ],
+        // Undo takes back what the user did, never what others wrote.
+        annotations: Transaction.addToHistory.of(false),
+      });
+    } finally {
+      isUnderWay = false;
+    }
+
+    clearTimeout(highlightTimer);
+    if (!isHighlighted) return;
+    highlightTimer = setTimeout(() => {
+      view.dispatch({ effects: remoteMergeHighlightEffect.of(null) });
+    }, HIGHLIGHT_MS);
+  }
+
+  return {
+    setValue(value, { preserveSelection = false, highlightChanges = false } = {}) {
+      const text = withLineFeeds(value);
+      const isNewText = text !== view.state.doc.toString();
+      const name = nameDocument();
+      const isSameDocument = name === loadedDocument && (preserveSelection || !isNewText);
+      loadedDocument = name;
+      if (isSameDocument && !isNewText) return;
+
+      if (!isSameDocument) table.cancelEditor();
+      replaceText(text, isSameDocument, highlightChanges);
+      // An open cell goes into the newer text, so that both keep what was written.
+      if (isSameDocument) table.commitEditor();
+      else startNewHistory(view);
+      table.clearSelection({ commit: false });
+      component.clearSelection();
+    },
+    isUnderWay: () => isUnderWay,
+    stop: () => clearTimeout(highlightTimer),
+  };
+}

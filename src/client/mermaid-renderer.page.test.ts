@@ -75,6 +75,7 @@ test('periods can be told apart in the dark theme', async () => {
 describe('a drawing', () => {
   test.each([
     '<svg><style>.a{fill:url(#x)}</style><a href="#y" style="fill:url(\'#x\')">use onClick={x} url(x) @import</a></svg>',
+    '<svg><foreignObject><p title="f(x) @y">a<br><font color="red">b</font></p></foreignObject></svg>',
     '<SVG\nclass="a"><text>&lt;img src="x" onerror="y"&gt;</text></SVG>',
   ])('may refer to itself and say anything: %s', (svg) => {
     expect(safeMermaidSvg(` ${svg}\n`)).toBe(svg);
@@ -94,6 +95,13 @@ describe('a drawing', () => {
     '<svg><style>@import "x"</style></svg>',
     '<svg><style>.a{fill:url( #x)}</style></svg>',
     '<svg><path style="fill:url(data:x)"/></svg>',
+    String.raw`<svg><path style="fill:\75rl(https://example.org)"/></svg>`,
+    '<svg><style>.a{background:image-set("https://example.org" 1x)}</style></svg>',
+    '<svg><foreignObject><form action="https://example.org"></form></foreignObject></svg>',
+    '<svg><foreignObject><input></foreignObject></svg>',
+    '<svg><foreignObject><video poster="https://example.org"></video></foreignObject></svg>',
+    '<svg><foreignObject><table background="https://example.org"></table></foreignObject></svg>',
+    '<svg><a><animate attributeName="href" to="javascript:x"/></a></svg>',
   ])('is refused: %s', (svg) => {
     expect(() => safeMermaidSvg(svg)).toThrow('Mermaid returned unsafe SVG.');
   });

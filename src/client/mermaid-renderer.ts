@@ -9,6 +9,9 @@ import type {
   MermaidRenderResult,
 } from '../types/mermaid.js';
 import { flowchartGraph } from './flowchart-graph.js';
+import { safeMermaidSvg } from './safe-mermaid-svg.js';
+
+export { safeMermaidSvg };
 
 export const MERMAID_MAX_SOURCE_LENGTH = 100_000;
 
@@ -152,38 +155,4 @@ async function graphOf(text: string): Promise<MermaidFlowchartGraph | null> {
   } catch {
     return null;
   }
-}
-
-/** `noscript` is read in one way here and in another where scripts run. */
-const UNSAFE_ELEMENTS = 'script, iframe, object, embed, image, img, link, noscript';
-
-/** Refuses a drawing that could run a script or load anything from outside. */
-export function safeMermaidSvg(value: string): string {
-  const svg = value.trim();
-  if (!/^<svg[\s>]/i.test(svg) || !isSelfContained(svg)) {
-    throw new Error('Mermaid returned unsafe SVG.');
-  }
-  return svg;
-}
-
-/** Asks the parser that will also read the drawing in the page, so that labels may say anything. */
-function isSelfContained(svg: string): boolean {
-  const drawing = new DOMParser().parseFromString(svg, 'text/html');
-  return (
-    !drawing.querySelector(UNSAFE_ELEMENTS) &&
-    Array.from(drawing.querySelectorAll('style')).every((style) => isSafeCss(style.textContent)) &&
-    Array.from(drawing.querySelectorAll('*')).every((element) =>
-      Array.from(element.attributes).every(isSafeAttribute),
-    )
-  );
-}
-
-function isSafeAttribute({ name, value }: Attr): boolean {
-  if (/^on[a-z]+$/i.test(name)) return false;
-  if (/(?:href|src)$/i.test(name) && value && !value.startsWith('#')) return false;
-  return isSafeCss(value);
-}
-
-function isSafeCss(css: string): boolean {
-  return !/url\((?!["']?#)|@import\b/i.test(css);
 }

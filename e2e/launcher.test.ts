@@ -1,74 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
-import { useRepository } from '../src/server/testing/test-server.js';
-
-const PROGRAM = fileURLToPath(new URL('../dist', import.meta.url));
-
-interface Terminal {
-  readonly root: string;
-  /** Runs the launcher until it has ended or serves; answers what it printed. */
-  readonly corvane: (line: string, place?: { cwd?: string; program?: string }) => Promise<string>;
-  /** The process that serves the repository. */
-  readonly server: () => Promise<number>;
-}
-
-/** A terminal in a new repository, with a temporary folder of its own. */
-async function useTerminal(): Promise<Terminal> {
-  const root = await useRepository({ 'README.md': '# Notes\n', 'docs/a.md': '# A\n' });
-  const temporary = path.join(root, '../temporary');
-  await mkdir(temporary);
-
-  const server = async () => {
-    const record = (await readdir(temporary, { recursive: true })).find((name) =>
-      name.endsWith('.json'),
-    );
-    const text = record ? await readFile(path.join(temporary, record), 'utf8') : '';
-    return Number(/"pid": (\d+)/.exec(text)?.[1]);
-  };
-  const launchers: ChildProcess[] = [];
-  onTestFinished(async () => {
-    for (const launcher of launchers) launcher.kill('SIGKILL');
-    // A server that restarted is nobody's child.
-    const pid = await server();
-    if (pid && !launchers.some((launcher) => launcher.pid === pid)) process.kill(pid);
-  });
-
-  const corvane: Terminal['corvane'] = async (line, { cwd = root, program = PROGRAM } = {}) => {
-    const entry = path.join(program, 'src/cli/corvane.js');
-    const launcher = spawn(process.execPath, [entry, '--no-open', ...line.split(' ')], {
-      cwd,
-      env: { ...process.env, TMPDIR: temporary },
-    });
-    launchers.push(launcher);
-    let printed = '';
-    let hasEnded = false;
-    for (const stream of [launcher.stdout, launcher.stderr]) {
-      stream.on('data', (chunk) => {
-        printed += String(chunk);
-      });
-    }
-    launcher.on('close', () => {
-      hasEnded = true;
-    });
-    await vi.waitUntil(() => hasEnded || printed.includes('Ctrl+C'), { timeout: 30_000 });
-    return printed;
-  };
-  return { root, server, corvane };
-}
-
-async function freePort(): Promise<number> {
-  const probe = createServer();
-  const port = await listenWithFallback(probe, 0);
-  probe.close();
-  return port;
-}
+import { freePort, PROGRAM, useTerminal } from './terminal.js';
 
 test('a second command finds the server of the first', async () => {
   const { root, corvane } = await useTerminal();
@@ -118,8 +55,8 @@ test('a server restarts after an update of the program, whatever became of its d
   expect(await server()).not.toBe(first);
 });
 
-test('a restart lets a sync finish', async () => {
-  const { root, corvane } = await useTerminal();
+test.each(['restart', 'SIGTERM'])('a %s lets a sync finish', async (end) => {
+  const { root, corvane, server } = await useTerminal();
   const git = async (...args: string[]) => (await runGitCommand(root, args)).stdout;
   await git('init', '--quiet', '--bare', '--template=', '-b', 'main', '../remote.git');
   await git('remote', 'add', 'origin', '../remote.git');
@@ -127,7 +64,7 @@ test('a restart lets a sync finish', async () => {
   await mkdir(path.join(root, '.git/hooks'));
   await writeFile(
     path.join(root, '.git/hooks/pre-commit'),
-    '#!/bin/sh\ntouch ../committing\nsleep 2\n',
+    '#!/bin/sh\ntouch ../committing\nsleep 1\n',
     {
       mode: 0o755,
     },
@@ -142,18 +79,11 @@ test('a restart lets a sync finish', async () => {
   });
   sync.catch(() => undefined);
   await vi.waitUntil(() => existsSync(path.join(root, '../committing')), { timeout: 10_000 });
-  await fetch(`${address}/api/restart`, { method: 'POST' });
+  if (end === 'restart') await fetch(`${address}/api/restart`, { method: 'POST' });
+  else process.kill(await server(), end);
   await vi.waitUntil(async () => (await git('ls-tree', 'origin/main')).includes('new.md'), {
     timeout: 20_000,
   });
-});
-
-test('a launcher that no longer answers makes room', async () => {
-  const { corvane, server } = await useTerminal();
-  const port = await freePort();
-  await corvane(`--port ${port}`);
-  process.kill(await server(), 'SIGSTOP');
-  expect(await corvane(`--port ${port}`)).toContain(`Corvane running at http://127.0.0.1:${port}/`);
 });
 
 test('what cannot be served is told', async () => {

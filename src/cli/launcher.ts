@@ -13,6 +13,7 @@ import { createRepositoryInfo } from '../server/repository/repositories.js';
 import { loadApiRoutes } from '../server/routes/index.js';
 import { createToolVersionMonitor } from '../tool-version.js';
 import { parseArgs } from './arguments.js';
+import { endOnSignals } from './end-on-signals.js';
 import { stopRegisteredCorvaneProcessOnPort } from './registered-process.js';
 import { createRestartSelf } from './restart-self.js';
 import {
@@ -65,6 +66,7 @@ export async function runCli(args: readonly string[] = process.argv.slice(2)): P
     server.close();
     return show('already running', fasterUrl);
   }
+  endOnSignals(server);
   await writeServerRecord({ repoRoot, ...address }).catch((error: unknown) => {
     console.error(`Could not note where the server runs: ${String(error)}`);
   });

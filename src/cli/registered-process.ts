@@ -7,6 +7,9 @@ import { readServerRecord } from './server-record.js';
 
 const PATIENCE = { timeoutMs: 1500, intervalMs: 100 };
 
+/** A server that is asked to end may finish its changes first. */
+const END_PATIENCE = { ...PATIENCE, timeoutMs: 11_000 };
+
 export function tcpPortOwnerCommand(
   platform: NodeJS.Platform,
   pid: number,
@@ -89,7 +92,7 @@ async function endProcess(
   } catch (error) {
     if (textProperty(error, 'code') !== 'ESRCH') throw error;
   }
-  return comesTrue(() => isPortAvailable(port), PATIENCE);
+  return comesTrue(() => isPortAvailable(port), END_PATIENCE);
 }
 
 /** Makes a port free that a launcher of the same repository holds without serving it any more. */

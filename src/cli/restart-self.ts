@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process';
-import type { Server } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 import { listeningPort } from '../server/http/listen.js';
+import type { PreviewServer } from '../server/preview-server.js';
 import type { RestartHook } from '../server/server-context.js';
 
 interface RunningLauncher {
   /** The repository's folder. */
   readonly cwd: string;
-  readonly getServer: () => Server;
+  readonly getServer: () => PreviewServer;
 }
 
 async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number): Promise<void> {
@@ -15,8 +15,8 @@ async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number)
   const port = wantedPort ?? listeningPort(server);
   // The answer to whoever asked for the restart goes out first.
   await wait(100);
-  server.close();
-  await wait(150);
+  // A new server beside this one could change files that this one is still writing.
+  await server.end();
   const [, entrypoint = ''] = process.argv;
   spawn(process.execPath, [entrypoint, '--port', String(port), '--no-open'], {
     cwd,
@@ -27,9 +27,7 @@ async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number)
   })
     .on('error', () => undefined)
     .unref();
-  await wait(200);
-  // Then nothing keeps this process but work that still runs: a sync is not left halfway.
-  server.closeAllConnections();
+  // Nothing keeps this process now but work that takes longer: a sync is not left halfway.
 }
 
 /**

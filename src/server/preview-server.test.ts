@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { requireLocalRequest } from './http/access-checks.js';
 import { isLocalRequestAddress, previewServerUrl } from './http/addresses.js';
@@ -50,6 +51,22 @@ test('nothing but a file can be framed, and no element of a document reaches the
   expect(await askAs('image', '/api/watch?file=a.pdf')).toBe(403);
   expect(await askAs('empty', '/api/repos')).toBe(200);
   expect(await askAs('iframe', '/raw?file=a.pdf')).toBe(200);
+});
+
+test('a server that ends lets a change finish, and does not wait for who only listens', async () => {
+  let ended: Promise<void> | undefined;
+  const server = await useTestServer(undefined, {
+    saveDesktopPreferences: async () => {
+      ended = server.server.end();
+      await wait(50);
+      return {};
+    },
+  });
+  const stream = await fetch(`http://127.0.0.1:${server.port}/api/watch`);
+  expect(await server.post('/api/preferences')).toMatchObject({ status: 200 });
+  await ended;
+  await expect(stream.text()).rejects.toThrow('terminated');
+  await expect(server.post('/api/preferences')).rejects.toThrow();
 });
 
 test('anybody may ask for the server’s health', async () => {

@@ -3,6 +3,7 @@ import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
 import { tellFileFailure } from './file-failures.js';
+import { createOrderlyEnd } from './orderly-end.js';
 import { previewLocaleFromRequest } from './request-repository.js';
 import { findRoute } from './routes/index.js';
 import {
@@ -14,15 +15,24 @@ import {
 export interface PreviewServer extends Server {
   /** Tells the server of preferences that the desktop app saved by itself. */
   updateDesktopPreferences(preferences: unknown): void;
+  /**
+   * Closes the server without breaking off a change: takes no new ones, lets saves, renames and Git
+   * steps finish for ten seconds at most, and then closes all connections.
+   */
+  end(): Promise<void>;
 }
 
 /** The server of one repository, not yet listening. */
 export function createPreviewServer(options: PreviewServerOptions): PreviewServer {
   const context = createServerContext(options);
+  const orderlyEnd = createOrderlyEnd();
   const server = createServer((request, response) => {
-    handleRequest(request, response, context).catch((error: unknown) => {
-      sendFailure(response, error);
-    });
+    const answer = () =>
+      handleRequest(request, response, context).catch((error: unknown) => {
+        sendFailure(response, error);
+      });
+    if (request.method === 'POST') orderlyEnd.runChange(response, answer);
+    else void answer();
   });
   server.on('close', () => void context.remoteMergePreparations.dispose());
   return Object.assign(server, {
@@ -30,6 +40,7 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
       const isRecord = typeof preferences === 'object' && preferences !== null;
       context.desktopPreferences = isRecord ? { ...preferences } : null;
     },
+    end: () => orderlyEnd.begin(server),
   });
 }
 

@@ -1,0 +1,46 @@
+import type { Server, ServerResponse } from 'node:http';
+import { finished } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { HttpStatusError } from '../http-status-error.js';
+import { sendFailure } from './http/answers.js';
+
+const PATIENCE_MS = 10_000;
+
+/** Lets a server end between two changes of the repository instead of in the middle of one. */
+export interface OrderlyEnd {
+  /** Lets a change run and its answer leave, unless the server is ending. */
+  runChange(response: ServerResponse, answer: () => Promise<void>): void;
+  /** Waits for the changes that run, though not for ever, and then closes all connections. */
+  begin(server: Server): Promise<void>;
+}
+
+export function createOrderlyEnd(): OrderlyEnd {
+  const running = new Set<Promise<void>>();
+  let ending: Promise<void> | undefined;
+
+  async function end(server: Server): Promise<void> {
+    // One that never listened is closed already, and says so with an error.
+    const closed = new Promise<unknown>((resolve) => server.close(resolve));
+    await Promise.race([Promise.all(running), wait(PATIENCE_MS, undefined, { ref: false })]);
+    server.closeAllConnections();
+    await closed;
+  }
+
+  return {
+    runChange(response, answer) {
+      if (ending) {
+        const message = 'This server is ending and takes no more changes.';
+        return sendFailure(response, new HttpStatusError(503, message, 'server_ending'));
+      }
+      const change = answer().then(() => hasLeft(response));
+      running.add(change);
+      void change.finally(() => running.delete(change));
+    },
+    begin: (server) => (ending ??= end(server)),
+  };
+}
+
+/** A stream of events has no end to wait for, nor has an answer that nobody reads any more. */
+async function hasLeft(response: ServerResponse): Promise<void> {
+  if (response.writableEnded) await finished(response).catch(() => undefined);
+}

@@ -49,6 +49,29 @@ function pathOf({ path, name }: FileTreeNode, parentPath: string): string {
   return path ? cleanPath(path) : treeDirectoryPath(parentPath, name);
 }
 
+/** The first Markdown document in the order of the tree, files before folders; empty without one. */
+export function firstDocumentPath(nodes: readonly FileTreeNode[], parentPath = ''): string {
+  for (const node of nodes) {
+    const path = pathOf(node, parentPath);
+    const found =
+      node.type === 'directory'
+        ? firstDocumentPath(node.children, path)
+        : node.kind === 'markdown'
+          ? path
+          : '';
+    if (found !== '') return found;
+  }
+  return '';
+}
+
+export function hasTreeFile(nodes: readonly FileTreeNode[], path: string): boolean {
+  const [name = '', ...rest] = path.split('/');
+  const node = nodes.find(
+    (candidate) => candidate.name === name && (candidate.type === 'directory') === rest.length > 0,
+  );
+  return node?.type === 'directory' ? hasTreeFile(node.children, rest.join('/')) : Boolean(node);
+}
+
 type TreePaths = string | Iterable<string | { readonly path: string }>;
 
 function pathSet(paths: TreePaths): ReadonlySet<string> {

@@ -197,6 +197,12 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Select a repository file from the sidebar. Markdown and MDX can be edited; other files are read-only.',
     '从侧边栏选择仓库文件。Markdown 和 MDX 可以编辑，其他文件为只读。',
   ],
+  'document.noneTitle': ['A place for your documents', '这里将存放您的文档'],
+  'document.noneDetail': [
+    'This repository has no documents yet. Create the first one here, or put a README.md into its folder: it appears by itself.',
+    '此仓库还没有文档。请在这里创建第一个文档，或将 README.md 放入其文件夹，它会自动显示。',
+  ],
+  'document.gone': ['{path} does not exist on disk.', '磁盘上没有 {path}。'],
   'document.empty': ['This document is empty.', '此文档为空。'],
   'document.fallbackTitle': ['Corvane document', 'Corvane 文档'],
 

@@ -1,7 +1,7 @@
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { applyAppearancePreferences } from './actions/change-appearance.js';
-import { loadFirstDocument } from './actions/open-document.js';
+import { openFirstDocument } from './actions/open-first-document.js';
 import {
   loadGitStatus,
   loadRepositories,
@@ -11,7 +11,7 @@ import {
 } from './actions/refresh-repository.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';
-import { showNoDocumentSelected, showStartupError } from './actions/show-no-document.js';
+import { showStartupError } from './actions/show-no-document.js';
 import { documentUrl } from './core/current-document.js';
 import { elements } from './core/elements.js';
 import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
@@ -49,8 +49,7 @@ async function startWorkbench(): Promise<void> {
   seedInitialTreeDirectoryExpansion();
   await loadTree();
   await loadGitStatus();
-  if (state.currentFile) await loadFirstDocument();
-  else showNoDocumentSelected();
+  await openFirstDocument();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();
 }

@@ -6,7 +6,10 @@ import {
 } from '../core/current-document.js';
 import { applyDocumentStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { showCopyToast } from '../core/toast.js';
+import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
 import { applyDocumentData } from './show-document.js';
 
@@ -59,12 +62,23 @@ async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise
   }
 }
 
+/** What the reader sees of a deleted file stays, since it may be all that is left of it. */
+function markDocumentGone(isGone: boolean): void {
+  const path = state.currentDocument?.path ?? '';
+  if (isGone === (state.goneFile === path)) return;
+  state.goneFile = isGone ? path : '';
+  if (isGone) showCopyToast(t('document.gone', { path }));
+  renderDocumentTabs();
+}
+
 async function checkDocumentStatus(): Promise<void> {
   const request = currentDocumentRequest();
   if (!request) return;
   const url = apiUrl('/api/document-status', { file: request.path });
   const answer = await requestJson<DocumentStatus>(url);
-  if (!answer.ok || !isCurrentDocumentRequest(request)) return;
+  if (!isCurrentDocumentRequest(request)) return;
+  markDocumentGone(!answer.ok && answer.status === 404);
+  if (!answer.ok) return;
   const hasNewDependencies = applyStatus(answer.data);
   const shownTime = state.currentDocument?.mtimeMs ?? 0;
   if (hasNewDependencies || answer.data.mtimeMs > shownTime) await refreshCurrentDocument();

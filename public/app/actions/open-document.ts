@@ -1,7 +1,6 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import {
-  activeDocumentLocation,
   navigateDocumentTab,
   type TabBehavior,
   type TabNavigationResult,
@@ -27,7 +26,6 @@ import {
   resetStatusPolling,
 } from './follow-document.js';
 import { applyDocumentData } from './show-document.js';
-import { showStartupError } from './show-no-document.js';
 
 interface LoadOptions {
   readonly hash?: string;
@@ -46,13 +44,13 @@ export interface DocumentTarget {
 async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
   if (!path) return null;
   const requestId = state.documentNavigationRequestId;
-  const hadDocument = state.currentDocument !== null;
   const answer = await requestJson<DocumentPayload>(documentUrl(path));
   if (answer.ok) return answer.data;
   // A later load has its own answer to show.
   if (requestId !== state.documentNavigationRequestId) return null;
-  if (hadDocument) showCopyToast(t('error.openTarget', { message: answer.error }));
-  else showStartupError(new Error(answer.error));
+  const isMissing = answer.status === 404;
+  const { error: message } = answer;
+  showCopyToast(isMissing ? t('document.gone', { path }) : t('error.openTarget', { message }));
   return null;
 }
 
@@ -90,17 +88,6 @@ export async function loadDocumentLocation(
   const documentData = await loadLatestDocument(path);
   if (documentData) applyLoadedDocumentData(documentData, options);
   return documentData !== null;
-}
-
-/** The document that the page starts with, where its address points or where the reader left it. */
-export async function loadFirstDocument(): Promise<void> {
-  const { hash } = window.location;
-  const left = hash ? null : activeDocumentLocation(currentTabStrip());
-  await loadDocumentLocation(state.currentFile, {
-    applySavedMode: true,
-    hash: left?.hash ?? hash,
-    restoreScrollTop: left?.scrollTop ?? 0,
-  });
 }
 
 /** Shows a document where the tabs come to stand on it; they only change once it is there. */

@@ -4,6 +4,7 @@ import type {
   RepositoryListPayload,
   WorktreeListPayload,
 } from '../../../src/types/repository-payloads.js';
+import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
@@ -17,6 +18,7 @@ import {
 } from '../repository/status.js';
 import { currentWorktree, renderWorktreeSwitcher } from '../repository/worktrees.js';
 import { renderTree } from '../sidebar/tree.js';
+import { openFirstDocument } from './open-first-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
 const TREE_REFRESH_INTERVAL_MS = 5000;
@@ -102,7 +104,9 @@ export async function loadGitStatus(): Promise<void> {
 
 async function refreshTreeAndGitStatus(): Promise<void> {
   await loadWorktrees();
+  const wasEmpty = firstDocumentPath(state.tree) === '';
   await loadTree();
+  if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
   await loadGitStatus();
 }
 

@@ -29,6 +29,7 @@ export function showNoDocumentSelected({
   clearDocument();
   applyDocumentTabState({ tabs: [], activeTabId: '' });
   setMode('preview', { persist: false, focus: false });
+  applyEditCapability();
   showNoDocumentSurface();
   updateLineSelectionUi();
   renderDocumentTabs();

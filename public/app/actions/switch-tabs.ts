@@ -2,10 +2,13 @@ import {
   activateDocumentTab,
   documentTabHistoryAvailability,
   moveDocumentTabHistory,
+  removeDocumentTabPath,
 } from '../../document-tabs.js';
+import { hasTreeFile } from '../../file-tree-visibility.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import {
+  applyDocumentTabState,
   captureActiveDocumentLocation,
   currentTabStrip,
   isActiveDocumentShown,
@@ -19,7 +22,12 @@ export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<b
   const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
   const target = move().location;
   if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
-  return loadTabLocation(target, move);
+  if (await loadTabLocation(target, move)) return true;
+  const { path: filePath } = target;
+  if (hasTreeFile(state.tree, filePath) || filePath === state.currentFile) return false;
+  // A file that has gone is no place to stop at.
+  applyDocumentTabState(removeDocumentTabPath({ ...currentTabStrip(), filePath }));
+  return moveActiveDocumentTabHistory(direction);
 }
 
 export async function activateDocumentTabAndLoad(targetTabId: string): Promise<boolean> {

@@ -64,6 +64,8 @@ export const elements = {
   documentWorkspace: byId('document-workspace'),
   documentContent: byId('document-content'),
   documentEmptyState: byId('document-empty-state'),
+  documentEmptyTitle: byId('document-empty-title'),
+  documentEmptyDetail: byId('document-empty-detail'),
   sourceSplitter: byId('source-splitter'),
   sourceEditorPane: byId('source-editor-pane'),
   sourceEditor: byId('source-editor'),

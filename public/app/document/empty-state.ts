@@ -1,8 +1,14 @@
+import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
 import { hideDocumentOutline } from './outline.js';
 
 export function showNoDocumentSurface(): void {
   elements.documentWorkspace.classList.add('is-empty');
+  const kind = firstDocumentPath(state.tree) === '' ? 'none' : 'empty';
+  elements.documentEmptyTitle.textContent = t(`document.${kind}Title`);
+  elements.documentEmptyDetail.textContent = t(`document.${kind}Detail`);
   elements.documentEmptyState.hidden = false;
   hideDocumentOutline();
   elements.documentContent.replaceChildren();

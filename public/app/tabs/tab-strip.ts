@@ -21,9 +21,11 @@ function tabElement(tab: DocumentTab): HTMLElement {
   );
   setShortcutTooltip(closeButton, t('action.closeCurrentTab'), 'Command+W');
 
+  const active = tab.id === state.activeTabId ? ' is-active' : '';
+  const gone = tab.path === state.goneFile ? ' is-gone' : '';
   return createElement(
     'div',
-    `document-tab${tab.id === state.activeTabId ? ' is-active' : ''}`,
+    `document-tab${active}${gone}`,
     { 'data-document-tab-id': tab.id, 'data-document-tab-path': tab.path },
     [titleButton, closeButton],
   );

@@ -1,4 +1,4 @@
-import { access, realpath } from 'node:fs/promises';
+import { access, lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
 import {
@@ -20,7 +20,7 @@ import {
   listGitWorktrees,
   worktreeIdForPath,
 } from './git-worktrees.js';
-import { isMissingEntry, type OpenablePath, pathExists } from './paths.js';
+import { isMissingEntry, type OpenablePath } from './paths.js';
 
 const DEFAULT_DOCUMENTS = ['AGENTS.md', 'README.md', 'CONTEXT.md'] as const;
 
@@ -28,7 +28,9 @@ type InitialFile = Pick<OpenablePath, 'relativePath'> | null;
 
 async function defaultDocument(repoRoot: string): Promise<string> {
   for (const name of DEFAULT_DOCUMENTS) {
-    if (await pathExists(path.join(repoRoot, name))) return name;
+    // A link is another name for instructions that stand elsewhere, not a place to begin.
+    const entry = await lstat(path.join(repoRoot, name)).catch(() => null);
+    if (entry?.isFile()) return name;
   }
   return 'README.md';
 }

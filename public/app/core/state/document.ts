@@ -8,6 +8,8 @@ export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */
   currentFile: string;
   currentDocument: DocumentPayload | null;
+  /** The shown file while it is not on disk; else empty. */
+  goneFile: string;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;
   mode: ViewMode;
@@ -37,6 +39,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
   return {
     currentFile: file,
     currentDocument: null,
+    goneFile: '',
     documentNavigationRequestId: 0,
     mode: canEdit ? savedMode : 'preview',
     lastWrittenHash: null,

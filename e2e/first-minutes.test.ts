@@ -1,0 +1,38 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const title = '#document-content h1';
+
+test('an empty repository says what to do, and its first document appears', async () => {
+  const { page, write } = await openWorkbench({ files: { '.gitignore': '' } });
+  expect(await page.locator('#document-empty-state').innerText()).toContain('README.md');
+  expect(await page.locator('.document-tab').count()).toBe(0);
+  await write('docs/plan.md', '# Plan\n');
+  await page.waitForSelector(`${title}:text-is("Plan")`);
+});
+
+test('a file that is missing is named, and another one is shown', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'docs/first.md': '# First\n\n[Second](second.md)\n', 'docs/second.md': '# Second\n' },
+    address: '/?file=docs/gone.md',
+  });
+  await page.waitForSelector(`${title}:text-is("First")`);
+  expect(await page.locator('#copy-toast').innerText()).toContain('docs/gone.md');
+  expect(await page.locator('.document-tab-title').allTextContents()).toEqual(['first.md']);
+
+  await page.click('text=Second');
+  await page.waitForSelector(`${title}:text-is("Second")`);
+  await rm(path.join(root, 'docs/second.md'));
+  await page.waitForSelector('.document-tab.is-gone');
+  expect(await page.locator(title).innerText()).toBe('Second');
+  await page.click('#history-back');
+  await page.waitForSelector(`${title}:text-is("First")`);
+  // Forward leads to a file that has gone.
+  await page.click('#history-forward');
+  await page.waitForFunction(
+    () => document.querySelector<HTMLButtonElement>('#history-forward')?.disabled,
+  );
+  expect(await page.locator(title).innerText()).toBe('First');
+});

@@ -1,22 +1,145 @@
-import type { Extension } from '@codemirror/state';
-import type { EditorView } from '@codemirror/view';
-import type { LiveFrontmatterField, LiveHit, LiveMarkdownLink } from '../../types/source-editor.js';
+import type { EditorState, Extension, Line, Range } from '@codemirror/state';
+import {
+  Decoration,
+  type DecorationSet,
+  type EditorView,
+  type PluginValue,
+  ViewPlugin,
+  type ViewUpdate,
+} from '@codemirror/view';
+import type { TextRange } from '../../types/source-lines.js';
+import { hiddenText } from './hidden-text.js';
+import type { LiveSection } from './live-blocks.js';
+import {
+  LIST_MARKER_CLASS,
+  liveClassForLine,
+  liveFrontmatterRangesForLine,
+  type LiveInlineRange,
+  type LiveLineContext,
+  liveMdxComponentForLine,
+  type LiveVisualRange,
+  liveVisualRangesForLine,
+} from './live-lines.js';
+import { editedPositions, livePreviews, previewLineNumbers } from './live-previews.js';
+import { LiveListMarkerWidget, LiveReplacementWidget } from './live-widgets.js';
+import { previewEntry } from './preview-entry.js';
+import { liveEditingSuppression } from './state-fields.js';
+
+type Surroundings = Pick<LiveLineContext, 'inFrontmatter' | 'inCodeBlock' | 'inMdxComponent'>;
+
+function surroundingsOf(
+  line: number,
+  section: LiveSection | undefined,
+  isComponentOpen: boolean,
+): Surroundings {
+  const type = section?.type;
+  // A tag that takes several lines is not seen line by line, so nothing is known to be inside it.
+  const isInComponent =
+    section?.type === 'mdx' && section.openingEndIndex === 0 && line > section.startLine;
+  return {
+    inFrontmatter: type === 'frontmatter',
+    inCodeBlock: type === 'code' || type === 'mermaid',
+    inMdxComponent: isComponentOpen || isInComponent,
+  };
+}
+
+function lineDecoration(line: Line, surroundings: Surroundings): Decoration | null {
+  const { text, number: lineNumber } = line;
+  const className = liveClassForLine({ text, lineNumber, ...surroundings });
+  if (className === '') return null;
+  const component = className.endsWith('-start') ? liveMdxComponentForLine(text) : null;
+  return Decoration.line({
+    class: className,
+    ...(component && {
+      attributes: {
+        'data-live-component': `${component.name} · ${component.title || component.name}`,
+      },
+    }),
+  });
+}
+
+function markDecoration({ className, attributes }: LiveInlineRange, line: number): Decoration {
+  return Decoration.mark({
+    class: className,
+    ...(attributes && { attributes: { ...attributes, 'data-live-line': String(line) } }),
+  });
+}
+
+const hidden = Decoration.replace({ widget: new LiveReplacementWidget('') });
+
+function visualDecoration(range: LiveVisualRange, line: number): Decoration {
+  if (range.type === 'mark') return markDecoration(range, line);
+  if (range.className !== LIST_MARKER_CLASS) return hidden;
+  return Decoration.replace({ widget: new LiveListMarkerWidget(range.widget) });
+}
+
+/** How the lines of a stretch of the document look, but for those that previews stand for. */
+export function buildLiveMarkdownDecorations(
+  state: EditorState,
+  { from, to }: TextRange,
+): DecorationSet {
+  const { doc } = state;
+  const { sections, shown } = state.field(livePreviews);
+  const previews = new Set<LiveSection>(shown);
+  const edited = new Set(editedPositions(state).map((position) => doc.lineAt(position).number));
+  const decorations: Range<Decoration>[] = [];
+  const lastLine = doc.lineAt(to).number;
+
+  let next = 0;
+  let isComponentOpen = false;
+  for (let number = doc.lineAt(from).number; number <= lastLine; number += 1) {
+    for (; (sections[next]?.endLine ?? Infinity) < number; next += 1) {
+      isComponentOpen ||= sections[next]?.type === 'unclosed-component';
+    }
+    const section = (sections[next]?.startLine ?? Infinity) <= number ? sections[next] : undefined;
+    if (section && previews.has(section)) {
+      number = section.endLine;
+      continue;
+    }
+
+    const line = doc.line(number);
+    const surroundings = surroundingsOf(number, section, isComponentOpen);
+    const ofLine = lineDecoration(line, surroundings);
+    if (ofLine) decorations.push(ofLine.range(line.from));
+    if (surroundings.inCodeBlock) continue;
+    const ofText = surroundings.inFrontmatter
+      ? liveFrontmatterRangesForLine(line.text).map(
+          (range) => [range, markDecoration(range, number)] as const,
+        )
+      : liveVisualRangesForLine(line.text, { isActiveLine: edited.has(number) }).map(
+          (range) => [range, visualDecoration(range, number)] as const,
+        );
+    for (const [range, decoration] of ofText) {
+      decorations.push(decoration.range(line.from + range.from, line.from + range.to));
+    }
+  }
+  return Decoration.set(decorations, true);
+}
+
+/** Only what is in sight is drawn, so that a key press costs the same in a document of any length. */
+class LiveLines implements PluginValue {
+  decorations: DecorationSet;
+
+  constructor({ state, viewport }: EditorView) {
+    this.decorations = buildLiveMarkdownDecorations(state, viewport);
+  }
+
+  update({ view, docChanged, viewportChanged, selectionSet, startState, state }: ViewUpdate): void {
+    const isOtherLineEdited =
+      selectionSet ||
+      startState.field(liveEditingSuppression, false) !==
+        state.field(liveEditingSuppression, false);
+    if (docChanged || viewportChanged || isOtherLineEdited) {
+      this.decorations = buildLiveMarkdownDecorations(state, view.viewport);
+    }
+  }
+}
 
 /** Draws the document's Markdown; `liveEditingSuppression` stands before it in the Live slot. */
-export const liveMarkdown: Extension = [];
-
-/** The rendered link under a press. */
-export function liveMarkdownLinkFromMouseEvent(
-  _event: MouseEvent,
-  _view: EditorView,
-): (LiveMarkdownLink & LiveHit) | null {
-  return null;
-}
-
-/** The frontmatter field under a press. */
-export function liveFrontmatterFieldFromMouseEvent(
-  _event: MouseEvent,
-  _view: EditorView,
-): (LiveFrontmatterField & LiveHit) | null {
-  return null;
-}
+export const liveMarkdown: Extension = [
+  livePreviews,
+  previewLineNumbers,
+  hiddenText,
+  previewEntry,
+  ViewPlugin.fromClass(LiveLines, { decorations: ({ decorations }) => decorations }),
+];

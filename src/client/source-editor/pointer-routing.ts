@@ -6,7 +6,7 @@ import type { LiveComponentInteraction, LiveTableInteraction } from './live-cont
 import {
   liveFrontmatterFieldFromMouseEvent,
   liveMarkdownLinkFromMouseEvent,
-} from './live-decorations.js';
+} from './live-pointer-hits.js';
 
 interface PressOptions extends Pick<
   SourceEditorOptions,

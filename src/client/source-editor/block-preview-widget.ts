@@ -1,0 +1,85 @@
+import { type EditorView, WidgetType } from '@codemirror/view';
+import { enhanceImageLoadStates } from '../../../public/image-preview.js';
+import { renderMarkdown } from '../../content/markdown/renderer.js';
+import type { MarkdownRenderOptions } from '../../types/documents.js';
+import type { LivePreviewBlock } from './live-blocks.js';
+import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
+
+const GUTTER = /<div class="source-line-gutter"[^>]*>.*?<\/div>/gs;
+const WRAPPER_START = /^\s*<div class="source-block"[^>]*>\s*<div class="source-block-content">/;
+const WRAPPER_END = /<\/div>\s*<\/div>\s*$/;
+
+/** Rendered blocks without the gutter that selects their lines in a document. */
+export function removeSourceBlockChrome(html: string): string {
+  return html.replace(GUTTER, '').replace(WRAPPER_START, '').replace(WRAPPER_END, '');
+}
+
+/** A block stands as deep as its list, where it would be code without the list around it. */
+function withoutIndentation(source: string): string {
+  const depth = source.search(/\S/);
+  return depth > 0 ? source.replace(new RegExp(`^[^\\S\\n]{1,${depth}}`, 'gm'), '') : source;
+}
+
+export function livePreviewHtmlForBlock(source: string, options: MarkdownRenderOptions): string {
+  return removeSourceBlockChrome(renderMarkdown(withoutIndentation(source), options)).trim();
+}
+
+/** Images are pressed to edit them; other previews have controls of their own. */
+export function liveBlockPreviewIgnoresEvent(block: LivePreviewBlock): boolean {
+  return block.type !== 'image';
+}
+
+function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOptions): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
+}
+
+/**
+ * A block as it looks in the rendered document. Where it stands is no part of it: a line that comes in
+ * above leaves it as it is, and `previewLineNumbers` tells it its new place.
+ */
+export class LiveBlockPreviewWidget extends WidgetType {
+  constructor(
+    readonly block: LivePreviewBlock,
+    readonly renderOptions: MarkdownRenderOptions,
+    readonly tableInteraction: LiveTableInteraction | null,
+    readonly componentInteraction: LiveComponentInteraction | null,
+  ) {
+    super();
+  }
+
+  override eq({ block, renderOptions }: LiveBlockPreviewWidget): boolean {
+    return (
+      block.type === this.block.type &&
+      block.source === this.block.source &&
+      isSameRendering(renderOptions, this.renderOptions)
+    );
+  }
+
+  override toDOM(view: EditorView): HTMLElement {
+    const { block, renderOptions } = this;
+    const container = document.createElement('div');
+    container.className = `cm-live-block-preview cm-live-block-preview-${block.type}`;
+    if (block.type === 'mdx') {
+      container.classList.add(`cm-live-block-preview-${block.component.toLowerCase()}`);
+    }
+    container.dataset['liveBlockStart'] = String(block.startLine);
+    container.dataset['liveBlockEnd'] = String(block.endLine);
+
+    const card = document.createElement('div');
+    card.className = 'cm-live-block-preview-card';
+    card.innerHTML = livePreviewHtmlForBlock(block.source, renderOptions);
+    enhanceImageLoadStates(card, renderOptions);
+    container.append(card);
+
+    this.tableInteraction?.mount(container, block);
+    this.componentInteraction?.mount(container, block);
+
+    // Images and diagrams come late, and the editor has to know where the text below them went.
+    new ResizeObserver(() => view.requestMeasure()).observe(container);
+    return container;
+  }
+
+  override ignoreEvent(): boolean {
+    return liveBlockPreviewIgnoresEvent(this.block);
+  }
+}

@@ -1,0 +1,116 @@
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type SelectionRange,
+  type Text,
+} from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { TextReplacement } from './editing-aids.js';
+import { type PreviewRange, previewsAt } from './live-previews.js';
+
+/** The events of keys and pastes that change the text. */
+const KEYS = ['input', 'delete', 'move'];
+
+/**
+ * Where a position inside a table goes: to the next line in a direction, or to the edge of the table
+ * where there is no such line.
+ */
+function besideTables(state: EditorState, start: number, towards: number): number {
+  let position = start;
+  let direction = towards;
+  for (;;) {
+    const table = previewsAt(state, position).find(({ type }) => type === 'table');
+    if (!table) return position;
+    direction ||= position > table.from ? 1 : -1;
+    position = direction > 0 ? table.to + 1 : table.from - 1;
+    if (position < 0) return table.from;
+    if (position > state.doc.length) return table.to;
+  }
+}
+
+/** A selection without an end in a table, which is edited in its preview. */
+function selectionBesideTables(
+  state: EditorState,
+  selection: EditorSelection,
+  directionOf: (position: number, range: SelectionRange) => number,
+): EditorSelection {
+  const ranges = selection.ranges.map((range) => {
+    const { anchor, head } = range;
+    const [newAnchor, newHead] = [anchor, head].map((position) =>
+      besideTables(state, position, directionOf(position, range)),
+    );
+    return newAnchor === anchor && newHead === head
+      ? range
+      : EditorSelection.range(newAnchor ?? 0, newHead ?? 0);
+  });
+  return ranges.every((range, index) => range === selection.ranges[index])
+    ? selection
+    : EditorSelection.create(ranges, selection.mainIndex);
+}
+
+const tablesAreWalkedOver = EditorState.transactionFilter.of((transaction) => {
+  const { startState, selection, docChanged } = transaction;
+  if (!selection || docChanged) return transaction;
+  const isPress = transaction.isUserEvent('select.pointer');
+  const before = startState.selection.main.head;
+  const beside = selectionBesideTables(
+    startState,
+    selection,
+    (position, { anchor, head, empty }) => {
+      if (!isPress) return position - before;
+      return empty ? 0 : position - (position === head ? anchor : head);
+    },
+  );
+  return beside === selection ? transaction : [transaction, { selection: beside }];
+});
+
+/** Entering Live mode, undo and loaded texts can leave the cursor where no filter was asked. */
+const tablesAreLeft = EditorView.updateListener.of(({ view, state }) => {
+  const beside = selectionBesideTables(state, state.selection, () => 0);
+  if (beside !== state.selection) view.dispatch({ selection: beside });
+});
+
+/** Whether the preview's lines stay as they are and by themselves, or all go. */
+function sparesPreview(doc: Text, edit: TextReplacement, preview: PreviewRange): boolean {
+  const { from, to, insert } = edit;
+  if (to < preview.from || from > preview.to) return true;
+  if (from <= preview.from && to >= preview.to) return true;
+  if (to === preview.from) return /^$|\n$/.test(doc.sliceString(from - 1, from) + insert);
+  if (from < preview.to || !/^$|^\n/.test(insert + doc.sliceString(to, to + 1))) return false;
+  // A text right below a table would be one of its rows: an empty line keeps it apart.
+  const isEmptyLine = preview.type === 'table' && insert === '' && to - from === 1;
+  return !isEmptyLine || to === doc.length || doc.lineAt(to + 1).text.trim() === '';
+}
+
+/** Keys beside a preview never change the text behind it, which nobody sees. */
+const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
+  const { startState, docChanged, changes } = transaction;
+  if (!docChanged || !KEYS.some((event) => transaction.isUserEvent(event))) return transaction;
+
+  const edits: TextReplacement[] = [];
+  changes.iterChanges((from, to, _fromB, _toB, inserted) => {
+    edits.push({ from, to, insert: inserted.toString() });
+  });
+  const harmed = edits
+    .flatMap((edit) =>
+      previewsAt(startState, edit.from, edit.to).map((preview) => ({ edit, preview })),
+    )
+    .find(({ edit, preview }) => !sparesPreview(startState.doc, edit, preview));
+  if (!harmed) return transaction;
+
+  const { edit, preview } = harmed;
+  const isBehind = edit.from === preview.to;
+  if (edits.length > 1 || (!isBehind && edit.to !== preview.from)) return [];
+  if (edit.from === edit.to) {
+    // At the start and the end of a document a table can have no line beside it: this makes one.
+    return isBehind
+      ? [{ changes: { from: edit.from, insert: '\n\n' } }, transaction]
+      : [transaction, { changes: { from: edit.from, insert: '\n' } }];
+  }
+  if (preview.type === 'table') return [];
+  const anchor = isBehind ? preview.to : preview.from;
+  return { selection: { anchor }, scrollIntoView: true };
+});
+
+export const hiddenText: Extension = [tablesAreWalkedOver, tablesAreLeft, previewsAreSpared];

@@ -1,0 +1,161 @@
+import {
+  type ChangeSet,
+  type EditorState,
+  type Extension,
+  StateField,
+  type Text,
+} from '@codemirror/state';
+import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
+import type { TextRange } from '../../types/source-lines.js';
+import { LiveBlockPreviewWidget } from './block-preview-widget.js';
+import {
+  isPreviewBlock,
+  type LineChange,
+  type LivePreviewBlock,
+  type LiveSection,
+  liveSections,
+  updatedLiveSections,
+} from './live-blocks.js';
+import {
+  liveComponentInteraction,
+  liveRenderOptions,
+  liveTableInteraction,
+} from './live-context.js';
+import { liveEditingSuppression } from './state-fields.js';
+
+interface LivePreviews {
+  readonly sections: readonly LiveSection[];
+  /** The blocks that are shown as previews; the others are being edited as text. */
+  readonly shown: readonly LivePreviewBlock[];
+  readonly decorations: DecorationSet;
+}
+
+/** The lines from the first to the last change, those included that a change only touches. */
+function changedLines(changes: ChangeSet, before: Text, after: Text): LineChange {
+  let [from, oldTo, newTo] = [before.length, 0, 0];
+  changes.iterChangedRanges((fromA, toA, _fromB, toB) => {
+    from = Math.min(from, fromA);
+    oldTo = toA;
+    newTo = toB;
+  });
+  return {
+    fromLine: before.lineAt(from).number,
+    oldEnd: before.lineAt(oldTo).number,
+    newEnd: after.lineAt(newTo).number,
+  };
+}
+
+/** Both ends of every selected range; none while no line is being edited. */
+export function editedPositions(state: EditorState): readonly number[] {
+  if (state.field(liveEditingSuppression, false)) return [];
+  return state.selection.ranges.flatMap(({ anchor, head }) => [anchor, head]);
+}
+
+function isCovered(previews: DecorationSet, position: number): boolean {
+  let isInPreview = false;
+  previews.between(position, position, () => {
+    isInPreview = true;
+    return false;
+  });
+  return isInPreview;
+}
+
+/**
+ * What keys could change is shown as text. Tables are edited in their preview, so only one that is
+ * just being written is text: `before` are the previews that stood there until now.
+ */
+function shownBlocks(
+  state: EditorState,
+  sections: readonly LiveSection[],
+  before: DecorationSet | null,
+): LivePreviewBlock[] {
+  const { doc } = state;
+  const edited = editedPositions(state).map((position) => ({
+    line: doc.lineAt(position).number,
+    isInPreview: before === null || isCovered(before, position),
+  }));
+  return sections
+    .filter(isPreviewBlock)
+    .filter(
+      ({ type, startLine, endLine }) =>
+        !edited.some(
+          ({ line, isInPreview }) =>
+            startLine <= line && line <= endLine && !(type === 'table' && isInPreview),
+        ),
+    );
+}
+
+function decorate(state: EditorState, shown: readonly LivePreviewBlock[]): DecorationSet {
+  const { doc } = state;
+  const renderOptions = state.facet(liveRenderOptions);
+  const table = state.facet(liveTableInteraction);
+  const component = state.facet(liveComponentInteraction);
+  return Decoration.set(
+    shown.map((block) => {
+      const widget = new LiveBlockPreviewWidget(block, renderOptions, table, component);
+      const { from } = doc.line(block.startLine);
+      return Decoration.replace({ widget, block: true }).range(from, doc.line(block.endLine).to);
+    }),
+  );
+}
+
+function isSameList<Item>(one: readonly Item[], other: readonly Item[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
+}
+
+/** Tables, diagrams, images and components as they look in the rendered document. */
+export const livePreviews = StateField.define<LivePreviews>({
+  create(state) {
+    const sections = liveSections(state.doc.toJSON());
+    const shown = shownBlocks(state, sections, null);
+    return { sections, shown, decorations: decorate(state, shown) };
+  },
+  update(previews, transaction) {
+    const { startState, state, docChanged, changes } = transaction;
+    const change = docChanged ? changedLines(changes, startState.doc, state.doc) : null;
+    const sections = change
+      ? updatedLiveSections(previews.sections, state.doc.toJSON(), change)
+      : previews.sections;
+    const moved = previews.decorations.map(changes);
+    const isOtherText = change?.fromLine === 1 && change.oldEnd === startState.doc.lines;
+    const shown = shownBlocks(state, sections, isOtherText ? null : moved);
+    const isSame =
+      isSameList(shown, previews.shown) &&
+      startState.facet(liveRenderOptions) === state.facet(liveRenderOptions);
+    if (isSame && sections === previews.sections && !docChanged) return previews;
+    return { sections, shown, decorations: isSame ? moved : decorate(state, shown) };
+  },
+  provide: (field) => EditorView.decorations.from(field, ({ decorations }) => decorations),
+});
+
+export interface PreviewRange extends TextRange {
+  readonly type: LivePreviewBlock['type'];
+}
+
+/** The previews that a stretch of the text touches, also at their edges. */
+export function previewsAt(state: EditorState, from: number, to = from): readonly PreviewRange[] {
+  const { doc } = state;
+  const [first, last] = [doc.lineAt(from).number, doc.lineAt(to).number];
+  const { shown = [] } = state.field(livePreviews, false) ?? {};
+  return shown
+    .filter(({ startLine, endLine }) => startLine <= last && first <= endLine)
+    .map(({ type, startLine, endLine }) => ({
+      type,
+      from: doc.line(startLine).from,
+      to: doc.line(endLine).to,
+    }));
+}
+
+/** Previews learn their line numbers from where they stand, so that none is drawn anew for a move. */
+export const previewLineNumbers: Extension = EditorView.updateListener.of(
+  ({ view, state: { doc }, docChanged, viewportChanged }) => {
+    if (!docChanged && !viewportChanged) return;
+    for (const preview of view.contentDOM.querySelectorAll<HTMLElement>('.cm-live-block-preview')) {
+      const { number } = doc.lineAt(view.posAtDOM(preview));
+      const { liveBlockStart, liveBlockEnd } = preview.dataset;
+      const lines = Number(liveBlockEnd) - Number(liveBlockStart);
+      preview.dataset['liveBlockStart'] = String(number);
+      preview.dataset['liveBlockEnd'] = String(number + lines);
+    }
+  },
+);

@@ -1,0 +1,50 @@
+import { WidgetType } from '@codemirror/view';
+import { LIST_MARKER_CLASS } from './live-lines.js';
+
+/** Stands for hidden text. */
+export class LiveReplacementWidget extends WidgetType {
+  constructor(
+    readonly text: string,
+    readonly className = '',
+  ) {
+    super();
+  }
+
+  override eq({ text, className }: LiveReplacementWidget): boolean {
+    return text === this.text && className === this.className;
+  }
+
+  override toDOM(): HTMLElement {
+    const element = document.createElement('span');
+    element.className = `cm-live-replacement-widget ${this.className}`.trim();
+    element.textContent = this.text;
+    return element;
+  }
+
+  override ignoreEvent(): boolean {
+    return false;
+  }
+}
+
+/** The number of a list item, or a bullet that the theme draws. */
+export class LiveListMarkerWidget extends WidgetType {
+  constructor(readonly marker: string) {
+    super();
+  }
+
+  override eq({ marker }: LiveListMarkerWidget): boolean {
+    return marker === this.marker;
+  }
+
+  override toDOM(): HTMLElement {
+    const element = document.createElement('span');
+    element.className = LIST_MARKER_CLASS;
+    if (this.marker === '•') element.classList.add('is-unordered');
+    else element.textContent = this.marker;
+    return element;
+  }
+
+  override ignoreEvent(): boolean {
+    return false;
+  }
+}

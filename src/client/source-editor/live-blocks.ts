@@ -44,7 +44,7 @@ interface TextSection extends SectionLines {
 /** Lines that belong together. Those between two sections stand for themselves. */
 export type LiveSection = LivePreviewBlock | TextSection;
 
-/** Lines that were replaced: from `fromLine` to `oldEnd` before, to `newEnd` after, all inclusive. */
+/** Lines with a change in them: from `fromLine` to `oldEnd` before, to `newEnd` after, inclusive. */
 export interface LineChange {
   readonly fromLine: number;
   readonly oldEnd: number;

@@ -194,7 +194,12 @@ const liveTheme = inBothThemes({
   },
 
   // Previews hold the document's own markup, without what surrounds it in the document pane.
-  '.cm-live-block-preview': { inlineSize: '100%', paddingBlock: '10px 16px' },
+  // The editor measures boxes, and a margin that reached out of one would be missed.
+  '.cm-live-block-preview': {
+    display: 'flow-root',
+    inlineSize: '100%',
+    paddingBlock: '10px 16px',
+  },
   '.cm-live-block-preview-card': { inlineSize: '100%' },
   '.cm-live-block-preview :is(.source-line-gutter, .table-toolbar)': { display: 'none' },
   '.cm-live-block-preview :is(.source-block, .source-block-content)': {

@@ -1,4 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
+import { withLineFeeds } from './document-changes.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
@@ -21,6 +22,28 @@ export function shouldIgnoreWatchedChange({
 /** Saving needs no words as long as it works. */
 export function syncLabelForState(state: SourceSyncState, locale: LanguageTag = 'zh-CN'): string {
   return state === 'error' ? createTranslator(WORKBENCH_MESSAGES, locale)('sourceSync.error') : '';
+}
+
+/**
+ * An edited text, which has line feeds only, with the line breaks of its file: lines that stayed keep
+ * their own, new ones get the usual one.
+ */
+export function withLineBreaksOf(file: string, text: string): string {
+  const usual = /\r\n?|\n/.exec(file)?.[0] ?? '\n';
+  if (!file.includes('\r')) return text;
+  const before = file.match(/[^\r\n]*(\r\n?|\n)|[^\r\n]+$/g) ?? [];
+  const after = text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+  const shorter = Math.min(before.length, after.length);
+  const isSame = (one = '', other = '') => withLineFeeds(one) === other;
+  let start = 0;
+  while (start < shorter && isSame(before[start], after[start])) start += 1;
+  let end = 0;
+  while (end < shorter - start && isSame(before.at(-1 - end), after.at(-1 - end))) end += 1;
+  return [
+    ...before.slice(0, start),
+    ...after.slice(start, after.length - end).map((line) => line.replace('\n', usual)),
+    ...before.slice(before.length - end),
+  ].join('');
 }
 
 /** The line of the preview that stands for a source line. */

@@ -447,6 +447,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'error.repositoryList': ['Could not read the repository list.', '无法读取仓库列表。'],
   'error.noRepository': ['No repository is available.', '没有可用的仓库。'],
   'error.load': ['Could not load.', '无法加载。'],
+  'error.editorLoad': ['Could not load the editor.', '无法加载编辑器。'],
   'error.localeReload': [
     'Language changed, but Corvane could not reload before saving the current edit.',
     '语言已更改，但当前编辑的内容尚未保存，Corvane 无法重新加载。',
@@ -465,8 +466,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'error.sync': ['Sync failed.', '同步失败。'],
   'error.editorStillSaving': [
-    'The current edit is still saving. Try merging again in a moment.',
-    '当前编辑的内容仍在保存，请稍后再合并。',
+    'The current edit is still saving. Try again in a moment.',
+    '当前编辑的内容仍在保存，请稍后再试。',
   ],
   'error.favoriteSave': ['Could not update favorites.', '无法更新收藏。'],
   'error.shareInvalidResponse': [
@@ -774,4 +775,25 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'image.unknown': ['Unknown image', '未知图片'],
 
   'sourceSync.error': ['Sync failed', '同步失败'],
+  'unsaved.failed': [
+    'Your last changes are not saved yet. {message}',
+    '最近的修改尚未保存。{message}',
+  ],
+  'unsaved.changed': [
+    'Your last changes are not saved: another program changed this file.',
+    '最近的修改尚未保存：其他程序已更改此文件。',
+  ],
+  'unsaved.noServer': ['Corvane cannot be reached.', '无法连接 Corvane。'],
+  'unsaved.compare': ['Compare versions', '比较版本'],
+  'unsaved.compareTitle': ['This file changed while you were writing', '写作期间此文件已更改'],
+  'unsaved.compareMessage': [
+    'This is what the file holds now. Choose the text that stays.',
+    '这是文件当前的内容。请选择要保留的文本。',
+  ],
+  'unsaved.useFile': ['Use this version', '使用此版本'],
+  'unsaved.keepOwn': ['Keep my text', '保留我的文本'],
+  'unsaved.later': ['Decide later', '稍后决定'],
+  'unsaved.leaveTitle': ['{file} is not saved', '{file} 尚未保存'],
+  'unsaved.leave': ['Leave without saving', '不保存并离开'],
+  'unsaved.stay': ['Stay', '留下'],
 });

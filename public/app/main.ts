@@ -1,13 +1,13 @@
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { applyAppearancePreferences } from './actions/change-appearance.js';
+import { resetTreePolling } from './actions/follow-repository.js';
 import { openFirstDocument } from './actions/open-first-document.js';
 import {
   loadGitStatus,
   loadRepositories,
   loadTree,
   loadWorktrees,
-  resetTreePolling,
 } from './actions/refresh-repository.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';

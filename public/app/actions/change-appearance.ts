@@ -6,7 +6,7 @@ import { nextTheme, writeThemePreference } from '../../theme-preference.js';
 import { type DesktopPreferences, localeFromChoices } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
-import { documentMermaidDiagrams } from '../document/controllers.js';
+import { documentMermaidDiagrams, sourceMermaidDiagrams } from '../document/controllers.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
 import { currentAppearance, drawAppearance } from '../frame/appearance.js';
@@ -21,6 +21,8 @@ import { flushWorkbenchSessionPreference } from './leave-page.js';
 export function applyAppearancePreferences(preferences: unknown): void {
   drawAppearance(preferences);
   documentMermaidDiagrams.rerender();
+  sourceMermaidDiagrams.rerender();
+  state.sourceEditor?.setTheme(state.theme);
   forgetLateParts();
   scheduleAnchoredSourceLineGutterSync();
 }

@@ -8,6 +8,7 @@ import {
 } from '../repository/worktrees.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
 import { loadWorktrees } from './refresh-repository.js';
+import { mayLeaveDocument } from './writing/leave-document.js';
 
 const { worktreeSwitcher, worktreeSwitcherToggle, worktreeSwitcherMenu } = elements;
 
@@ -22,10 +23,10 @@ export async function toggleWorktreeSwitcher(): Promise<void> {
 }
 
 /** Another worktree is another page: the desktop shell opens it in this one's place. */
-export function chooseWorktree(id: string): void {
+export async function chooseWorktree(id: string): Promise<void> {
   const worktree = state.worktrees.find((candidate) => candidate.id === id);
   closeWorktreeSwitcher();
-  if (!worktree || worktree === currentWorktree()) return;
+  if (!worktree || worktree === currentWorktree() || !(await mayLeaveDocument())) return;
   flushWorkbenchSessionPreference();
   const query = new URLSearchParams({ path: worktree.root });
   openDesktopAction(`corvane://open-worktree?${query.toString()}`);

@@ -7,6 +7,7 @@ import {
 } from '../tabs/tab-state.js';
 import { loadDocumentLocation } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
+import { mayLeaveDocument } from './writing/leave-document.js';
 
 export async function closeTab(targetTabId: string): Promise<void> {
   await applyDocumentTabClosure(() => closeDocumentTab({ ...currentTabStrip(), targetTabId }));
@@ -14,6 +15,8 @@ export async function closeTab(targetTabId: string): Promise<void> {
 
 /** Closes tabs; where the shown document goes with them, the tab that is active then is shown. */
 export async function applyDocumentTabClosure(close: () => TabNavigationResult): Promise<void> {
+  const leavesDocument = close().location?.path !== state.currentFile;
+  if (leavesDocument && !(await mayLeaveDocument())) return;
   const previousTabId = state.activeTabId;
   captureActiveDocumentLocation();
   const result = close();

@@ -1,17 +1,13 @@
-import type { DocumentPayload, DocumentStatus } from '../../../src/types/documents.js';
-import {
-  currentDocumentRequest,
-  documentUrl,
-  isCurrentDocumentRequest,
-} from '../core/current-document.js';
+import type { DocumentStatus } from '../../../src/types/documents.js';
+import { currentDocumentRequest, isCurrentDocumentRequest } from '../core/current-document.js';
 import { applyDocumentStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
+import { refreshCurrentDocument } from './refresh-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
-import { applyDocumentData } from './show-document.js';
 
 const STATUS_INTERVAL_MS = 2000;
 
@@ -82,13 +78,4 @@ async function checkDocumentStatus(): Promise<void> {
   const hasNewDependencies = applyStatus(answer.data);
   const shownTime = state.currentDocument?.mtimeMs ?? 0;
   if (hasNewDependencies || answer.data.mtimeMs > shownTime) await refreshCurrentDocument();
-}
-
-/** Shows the document as it is on disk now, where the reader left it. */
-export async function refreshCurrentDocument(): Promise<void> {
-  const request = currentDocumentRequest();
-  if (!request) return;
-  const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
-  if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
-  applyDocumentData(answer.data, { preserveScroll: true });
 }

@@ -20,12 +20,10 @@ import {
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
-import {
-  refreshCurrentDocument,
-  resetDocumentWatch,
-  resetStatusPolling,
-} from './follow-document.js';
+import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { refreshCurrentDocument } from './refresh-document.js';
 import { applyDocumentData } from './show-document.js';
+import { mayLeaveDocument } from './writing/leave-document.js';
 
 interface LoadOptions {
   readonly hash?: string;
@@ -57,9 +55,12 @@ async function fetchDocumentData(path: string): Promise<DocumentPayload | null> 
 /** The document for a load, or null when it failed or a later load has begun meanwhile. */
 async function loadLatestDocument(path: string): Promise<DocumentPayload | null> {
   const requestId = beginDocumentNavigation();
+  const isLatest = () => requestId === state.documentNavigationRequestId;
+  if (!(await mayLeaveDocument()) || !isLatest()) return null;
   const documentData = await fetchDocumentData(path);
-  const isLatest = requestId === state.documentNavigationRequestId;
-  return isLatest && documentData?.repo === state.currentRepo ? documentData : null;
+  if (!isLatest() || documentData?.repo !== state.currentRepo) return null;
+  // People type on until the other document is there.
+  return (await mayLeaveDocument()) && isLatest() ? documentData : null;
 }
 
 function applyLoadedDocumentData(

@@ -4,7 +4,6 @@ import type {
   RepositoryListPayload,
   WorktreeListPayload,
 } from '../../../src/types/repository-payloads.js';
-import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
@@ -18,10 +17,9 @@ import {
 } from '../repository/status.js';
 import { currentWorktree, renderWorktreeSwitcher } from '../repository/worktrees.js';
 import { renderTree } from '../sidebar/tree.js';
-import { openFirstDocument } from './open-first-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
-const TREE_REFRESH_INTERVAL_MS = 5000;
+const GIT_STATUS_REFRESH_DELAY_MS = 800;
 
 /** Asks the server which repository it serves. */
 export async function loadRepositories(): Promise<void> {
@@ -102,18 +100,11 @@ export async function loadGitStatus(): Promise<void> {
   if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
 }
 
-async function refreshTreeAndGitStatus(): Promise<void> {
-  await loadWorktrees();
-  const wasEmpty = firstDocumentPath(state.tree) === '';
-  await loadTree();
-  if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
-  await loadGitStatus();
-}
-
-export function resetTreePolling(): void {
-  if (state.treeTimer !== null) clearInterval(state.treeTimer);
-  state.treeTimer = window.setInterval(() => {
-    // A server that is away for a moment is asked again in the next round.
-    refreshTreeAndGitStatus().catch(() => undefined);
-  }, TREE_REFRESH_INTERVAL_MS);
+/** For a document that was saved; several saves in a row are asked about once. */
+export function scheduleGitStatusRefresh(): void {
+  if (state.gitStatusTimer !== null) clearTimeout(state.gitStatusTimer);
+  state.gitStatusTimer = window.setTimeout(() => {
+    state.gitStatusTimer = null;
+    void loadGitStatus();
+  }, GIT_STATUS_REFRESH_DELAY_MS);
 }

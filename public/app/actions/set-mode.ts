@@ -3,20 +3,34 @@ import { modeFromStorageValue, writeModePreference } from '../../mode-preference
 import { setTelemetryMode } from '../../telemetry.js';
 import { canEditCurrentDocument, canEditCurrentRepo } from '../core/edit-right.js';
 import { persistAppPreference } from '../core/preferences.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { showCopyToast } from '../core/toast.js';
 import { endOutlineClickGuard } from '../document/outline.js';
 import { drawMode, isEditingModeName } from '../document/view-mode.js';
+import {
+  commitOpenCell,
+  ensureSourceEditor,
+  showDocumentInEditor,
+} from '../editing/editor-host.js';
 import { applyEditCapability, renderBranchStatus } from '../repository/status.js';
 import { updateLineSelectionUi } from './select-lines.js';
 
-/** The editing modes wait for the editor: a saved choice of one is kept, and shown as Preview. */
+interface ModeOptions {
+  /** Remember the mode for the next start. */
+  readonly persist?: boolean;
+  readonly focus?: boolean;
+}
+
+/** Shows the document in a mode. It never saves: a document may be on its way into the page. */
 export function setMode(
   requestedMode: string,
-  { persist = true }: { readonly persist?: boolean; readonly focus?: boolean } = {},
+  { persist = true, focus = true }: ModeOptions = {},
 ): void {
+  commitOpenCell();
   endOutlineClickGuard();
   const wanted = modeFromStorageValue(requestedMode);
-  const isRefused = isEditingModeName(wanted);
+  const isRefused = isEditingModeName(wanted) && !canEditCurrentDocument();
   const mode: ViewMode = isRefused ? 'preview' : wanted;
   state.mode = mode;
   setTelemetryMode(mode);
@@ -24,8 +38,26 @@ export function setMode(
     writeModePreference(mode);
     persistAppPreference('mode', mode);
   }
-  drawMode(mode);
+  const { sourceEditor } = state;
+  const isEditing = isEditingModeName(mode);
+  // Until the editor is there, the reader goes on reading.
+  drawMode(isEditing && !sourceEditor ? 'preview' : mode);
+  if (sourceEditor) showDocumentInEditor({ preserveSelection: true });
+  else if (isEditing) void waitForEditor(focus);
   updateLineSelectionUi();
+  if (isEditing && focus) sourceEditor?.focus();
+}
+
+async function waitForEditor(focus: boolean): Promise<void> {
+  try {
+    await ensureSourceEditor();
+  } catch {
+    showCopyToast(t('error.editorLoad'));
+    setMode('preview', { persist: false, focus: false });
+    return;
+  }
+  // Document and mode may be others by now.
+  if (isEditingModeName(state.mode)) setMode(state.mode, { persist: false, focus });
 }
 
 /** Shows what may be edited now, and leaves the editor where that is nothing. */

@@ -8,11 +8,13 @@ import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
+import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
 import { showFragment } from '../document/fragment.js';
 import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
 import { renderDocumentOutline } from '../document/outline.js';
 import { holdPlace } from '../document/scroll.js';
+import { showDocumentInEditor } from '../editing/editor-host.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
@@ -25,6 +27,8 @@ interface DisplayOptions {
   readonly restoreScrollTop?: number;
   readonly forceReplace?: boolean;
   readonly applySavedMode?: boolean;
+  /** Show what a merge brought into the text. */
+  readonly highlightEditorChanges?: boolean;
 }
 
 /** Where the reader left the document; one that was not read yet opens where its address points. */
@@ -42,11 +46,13 @@ export function applyDocumentData(
     restoreScrollTop = 0,
     forceReplace = false,
     applySavedMode = false,
+    highlightEditorChanges = false,
   }: DisplayOptions = {},
 ): void {
   const keptScrollTop = preserveScroll ? elements.documentContent.scrollTop : 0;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
+  const preserveSelection = state.currentDocument?.path === documentData.path;
   state.currentDocument = documentData;
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
@@ -63,11 +69,13 @@ export function applyDocumentData(
     setMode(savedMode, { persist: false, focus: false });
   }
   enforceCurrentRepoEditCapability();
+  updateDocumentActions();
 
   if (replacesHtml) {
     hideChartTooltips();
     renderDocumentContent(documentData);
   }
+  showDocumentInEditor({ preserveSelection, highlightChanges: highlightEditorChanges });
   if (isMarkdownDocument(documentData)) renderDocumentOutline();
   updateLineSelectionUi();
   if (preserveScroll) holdPlace(keptScrollTop);

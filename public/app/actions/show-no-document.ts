@@ -4,9 +4,11 @@ import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
 import { setSelectedLines } from '../document/line-selection.js';
 import { hideDocumentOutline } from '../document/outline.js';
+import { showDocumentInEditor } from '../editing/editor-host.js';
 import { applyEditCapability } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import { applyDocumentTabState } from '../tabs/tab-state.js';
@@ -17,6 +19,8 @@ import { setMode } from './set-mode.js';
 
 function clearDocument(): void {
   state.currentDocument = null;
+  showDocumentInEditor();
+  updateDocumentActions();
   setSelectedLines([]);
 }
 

@@ -70,6 +70,10 @@ export const elements = {
   sourceEditorPane: byId('source-editor-pane'),
   sourceEditor: byId('source-editor'),
   documentRemoteMergeStatus: byId('document-remote-merge-status'),
+  sourceSyncStatus: byId('source-sync-status'),
+  unsavedTextNotice: byId('unsaved-text-notice'),
+  unsavedTextMessage: byId('unsaved-text-message'),
+  unsavedTextCompare: byId('unsaved-text-compare', HTMLButtonElement),
   // Frontmatter filters
   frontmatterFilterToggle: byId('frontmatter-filter-toggle', HTMLButtonElement),
   frontmatterActiveFilters: byId('frontmatter-active-filters'),

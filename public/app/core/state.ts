@@ -1,5 +1,6 @@
 import type { Locale } from '../../i18n.js';
 import { documentState, type DocumentState } from './state/document.js';
+import { editingState, type EditingState } from './state/editing.js';
 import { frameState, type FrameState } from './state/frame.js';
 import { repositoryState, type RepositoryState } from './state/repository.js';
 import { sidebarState, type SidebarState } from './state/sidebar.js';
@@ -12,13 +13,20 @@ interface CoreState {
 }
 
 /** Everything the page remembers. Any module reads it; a pane writes only its own part. */
-type State = CoreState & RepositoryState & DocumentState & TabsState & SidebarState & FrameState;
+type State = CoreState &
+  RepositoryState &
+  DocumentState &
+  EditingState &
+  TabsState &
+  SidebarState &
+  FrameState;
 
 export const state: State = {
   locale: startValues.locale,
   copyToastTimer: null,
   ...repositoryState(startValues),
   ...documentState(startValues),
+  ...editingState(),
   ...tabsState(startValues),
   ...sidebarState(startValues),
   ...frameState(startValues),

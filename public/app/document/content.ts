@@ -4,6 +4,7 @@ import {
   documentChartTooltips,
   documentDatasetViews,
   documentMermaidDiagrams,
+  sourceChartTooltips,
 } from './controllers.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
@@ -46,4 +47,5 @@ export function renderDocumentContent(documentData: DocumentPayload): void {
 
 export function hideChartTooltips(): void {
   documentChartTooltips.hide();
+  sourceChartTooltips.hide();
 }

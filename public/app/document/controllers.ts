@@ -6,17 +6,28 @@ import { enhanceTables } from './tables.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 
-export const documentChartTooltips = attachChartTooltips(elements.documentContent);
-
-export const documentDatasetViews = attachDatasetViews(elements.documentContent, {
+const datasetViewOptions = {
   getContext: () => ({
     repo: state.currentRepo,
     file: state.currentDocument?.path ?? state.currentFile,
     locale: state.locale,
   }),
+  // An interval that was chosen in Preview holds in Live too.
+  selections: new Map<string, string>(),
   onRendered: enhanceTables,
-});
+};
+const mermaidOptions = { getTheme: () => state.theme };
 
-export const documentMermaidDiagrams = attachMermaidDiagrams(elements.documentContent, {
-  getTheme: () => state.theme,
-});
+export const documentChartTooltips = attachChartTooltips(elements.documentContent);
+export const documentDatasetViews = attachDatasetViews(
+  elements.documentContent,
+  datasetViewOptions,
+);
+export const documentMermaidDiagrams = attachMermaidDiagrams(
+  elements.documentContent,
+  mermaidOptions,
+);
+
+export const sourceChartTooltips = attachChartTooltips(elements.sourceEditor);
+export const sourceMermaidDiagrams = attachMermaidDiagrams(elements.sourceEditor, mermaidOptions);
+attachDatasetViews(elements.sourceEditor, datasetViewOptions);

@@ -32,6 +32,7 @@ function markSelectedLines(): void {
 
 /** Shows the selection on the line numbers and beside them. */
 export function drawLineSelection(): void {
+  state.sourceEditor?.setSelectedLines([...state.selectedLines]);
   markSelectedLines();
   if (state.selectedLines.size === 0) selectionPopover.hidden = true;
   else scheduleSelectionPopoverPosition();

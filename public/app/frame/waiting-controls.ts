@@ -1,4 +1,4 @@
-import { elements, modeButtons, sidebarTabButtons } from '../core/elements.js';
+import { elements, sidebarTabButtons } from '../core/elements.js';
 
 /**
  * Hides the controls of features that the page does not have yet, so that none pretends to work. A
@@ -6,12 +6,13 @@ import { elements, modeButtons, sidebarTabButtons } from '../core/elements.js';
  */
 export function hideWaitingControls(): void {
   const waiting = [
-    ...modeButtons.filter(({ dataset }) => dataset['mode'] !== 'preview'),
     ...sidebarTabButtons.filter(({ dataset }) => dataset['sidebarTab'] === 'favorites'),
     elements.documentNew,
     elements.emptyNewDocument,
     elements.treeControls,
-    elements.floatingDocumentActions,
+    elements.documentFavoriteToggle,
+    elements.copyShareLink,
+    elements.documentActionsMore,
     elements.addSelectionAgentContext,
     elements.agentContextWidget,
   ];

@@ -31,5 +31,5 @@ export function handleSidebarTabKeydown(event: KeyboardEvent): void {
 export function handleWorktreeSelection({ target }: MouseEvent): void {
   const option =
     target instanceof Element ? target.closest<HTMLButtonElement>('.worktree-option') : null;
-  if (option && !option.disabled) chooseWorktree(option.dataset['worktreeId'] ?? '');
+  if (option && !option.disabled) void chooseWorktree(option.dataset['worktreeId'] ?? '');
 }

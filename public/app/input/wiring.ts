@@ -1,13 +1,14 @@
 import { flushRendererTelemetry } from '../../telemetry.js';
 import { toggleSidebar } from '../actions/arrange-panes.js';
 import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
+import { changeMode } from '../actions/change-mode.js';
 import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
 import { flushWorkbenchSessionPreference } from '../actions/leave-page.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
 import { copyCurrentLineReference } from '../actions/select-lines.js';
-import { setMode } from '../actions/set-mode.js';
 import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
+import { compareVersions } from '../actions/writing/compare-versions.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
   closeAppDialog,
@@ -24,6 +25,7 @@ import {
   handlePreviewScroll,
   releasePlace,
 } from '../document/scroll.js';
+import { connectSourceEditor } from '../editing/editor-host.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
@@ -31,6 +33,7 @@ import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel } from '../tabs/tab-strip.js';
 import { handleDesktopPreferencesEvent } from './desktop-events.js';
 import { handleDocumentClick } from './document-events.js';
+import { editorCallbacks } from './editor-events.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import {
   handleSidebarTabClick,
@@ -57,7 +60,7 @@ export function wireEvents(): void {
   attachTabDrag();
   elements.documentTabs.addEventListener('wheel', handleDocumentTabsWheel, { passive: false });
   for (const button of modeButtons) {
-    button.addEventListener('click', () => setMode(button.dataset['mode'] ?? ''));
+    button.addEventListener('click', () => changeMode(button.dataset['mode'] ?? ''));
   }
   elements.themeToggle.addEventListener('click', toggleWebTheme);
 
@@ -89,6 +92,9 @@ export function wireEvents(): void {
     document.addEventListener(type, releasePlace, options);
     document.addEventListener(type, handleOutlineContentNavigationIntent, options);
   }
+
+  connectSourceEditor(editorCallbacks);
+  onClick(elements.unsavedTextCompare, compareVersions);
 
   // Dialog
   elements.appDialog.addEventListener('mousedown', handleAppDialogBackdropPress);

@@ -1,6 +1,6 @@
 import { shouldShowReadonlyModeStatus } from '../../file-capability.js';
 import { canEditCurrentDocument, canEditCurrentRepo } from '../core/edit-right.js';
-import { elements } from '../core/elements.js';
+import { elements, modeButtons } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 
@@ -23,5 +23,8 @@ export function renderBranchStatus(): void {
 export function applyEditCapability(): void {
   const hasDocument = state.currentDocument !== null;
   const canUseEditor = canEditCurrentRepo() && (!hasDocument || canEditCurrentDocument());
+  for (const button of modeButtons) {
+    if (button.dataset['mode'] !== 'preview') button.hidden = !canUseEditor;
+  }
   elements.modeReadonlyStatus.hidden = !shouldShowReadonlyModeStatus({ hasDocument, canUseEditor });
 }

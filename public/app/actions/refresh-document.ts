@@ -1,0 +1,34 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import { withLineFeeds } from '../../document-changes.js';
+import {
+  currentDocumentRequest,
+  documentUrl,
+  isCurrentDocumentRequest,
+} from '../core/current-document.js';
+import { requestJson } from '../core/requests.js';
+import { state } from '../core/state.js';
+import { commitOpenCell } from '../editing/editor-host.js';
+import { applyDocumentData } from './show-document.js';
+
+function isOtherText(answer: DocumentPayload): boolean {
+  const { sourceEditor } = state;
+  if (!sourceEditor || answer.kind !== 'markdown') return false;
+  return withLineFeeds(answer.source ?? '') !== sourceEditor.getValue();
+}
+
+/**
+ * Shows the document as it is on disk now, where the reader left it. What somebody typed and the disk
+ * does not hold is never replaced: saving it tells whether the file changed.
+ */
+export async function refreshCurrentDocument({
+  remoteMerge = false,
+}: { readonly remoteMerge?: boolean } = {}): Promise<void> {
+  const request = currentDocumentRequest();
+  const revision = state.sourceRevision;
+  if (!request || state.unsavedText) return;
+  const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
+  if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
+  if (isOtherText(answer.data)) commitOpenCell();
+  if (revision !== state.sourceRevision) return;
+  applyDocumentData(answer.data, { preserveScroll: true, highlightEditorChanges: remoteMerge });
+}

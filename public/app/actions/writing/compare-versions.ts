@@ -1,0 +1,61 @@
+import type { DocumentPayload } from '../../../../src/types/documents.js';
+import { withLineFeeds } from '../../../document-changes.js';
+import { createElement } from '../../core/create-element.js';
+import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
+import { requestJson } from '../../core/requests.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { acceptFileText } from '../../core/unsaved-text.js';
+import { syncSourceToDisk } from './save.js';
+
+/** Where the first difference begins, so that nobody has to look for it. */
+function firstDifference(one: string, other: string): number {
+  let at = 0;
+  while (at < one.length && one[at] === other[at]) at += 1;
+  return at;
+}
+
+/** Shows another version of the text; answers which one to keep, or null to decide later. */
+async function askForVersion(fileText: string, ownText: string): Promise<'own' | 'file' | null> {
+  let takesFile = false;
+  const field = createElement('textarea', 'field file-version', { readonly: true, rows: 14 });
+  field.value = fileText;
+  const useFile = createElement('button', 'button', { type: 'button' }, [t('unsaved.useFile')]);
+  useFile.addEventListener('click', () => {
+    takesFile = true;
+    closeAppDialog(false);
+  });
+  const answer = showAppDialog({
+    title: t('unsaved.compareTitle'),
+    message: t('unsaved.compareMessage'),
+    content: createElement('div', 'file-version-choice', {}, [field, useFile]),
+    confirmText: t('unsaved.keepOwn'),
+    cancelText: t('unsaved.later'),
+    initialFocus: 'close',
+  });
+  const at = firstDifference(fileText, ownText);
+  field.setSelectionRange(at, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
+  const { confirmed } = await answer;
+  if (confirmed) return 'own';
+  return takesFile ? 'file' : null;
+}
+
+/** The file changed while somebody wrote: they see both texts, and choose the one that stays. */
+export async function compareVersions(): Promise<void> {
+  const { unsavedText } = state;
+  if (!unsavedText) return;
+  const answer = await requestJson<DocumentPayload>(unsavedText.url);
+  if (!answer.ok || answer.data.kind !== 'markdown') {
+    showCopyToast(answer.ok ? t('error.load') : answer.error);
+    return;
+  }
+  const { source = '', sourceHash } = answer.data;
+  const fileText = withLineFeeds(source);
+  const choice = await askForVersion(fileText, unsavedText.text);
+  if (choice === null || state.unsavedText?.path !== unsavedText.path) return;
+  acceptFileText({ source, sourceHash });
+  // An edit like any other: undo brings the own text back.
+  if (choice === 'file') state.sourceEditor?.replaceDocument(fileText);
+  await syncSourceToDisk();
+}

@@ -1,0 +1,8 @@
+import { recordEdit } from '../../core/unsaved-text.js';
+import { scheduleSave } from './save.js';
+
+/** What every change of the text brings about. */
+export function scheduleSourceSync(text: string): void {
+  recordEdit(text);
+  scheduleSave();
+}

@@ -1,0 +1,32 @@
+import { showAppDialog } from '../../core/dialog.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { giveUpUnsavedText } from '../../core/unsaved-text.js';
+import { updateSourceSyncStatus } from '../../document/save-status.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import { flushPendingSourceSync } from './save.js';
+
+/**
+ * Saves what was typed before its document goes. Where that fails the person decides: a full disk or
+ * a deleted file must lock nobody in. Answers whether the document may go.
+ */
+export async function mayLeaveDocument(): Promise<boolean> {
+  commitOpenCell();
+  try {
+    await flushPendingSourceSync();
+    return true;
+  } catch (error) {
+    const { confirmed } = await showAppDialog({
+      title: t('unsaved.leaveTitle', { file: state.unsavedText?.path ?? '' }),
+      message: error instanceof Error ? error.message : '',
+      confirmText: t('unsaved.leave'),
+      cancelText: t('unsaved.stay'),
+      variant: 'danger',
+      initialFocus: 'close',
+    });
+    if (!confirmed) return false;
+    giveUpUnsavedText();
+    updateSourceSyncStatus();
+    return true;
+  }
+}

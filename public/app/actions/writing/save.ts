@@ -1,0 +1,113 @@
+// There is no command for saving: the file follows the editor. All saves are one chain, so that texts
+// reach the disk in the order in which they were typed.
+import type {
+  DocumentWritePayload,
+  DocumentWriteRequest,
+} from '../../../../src/types/documents.js';
+import type { BranchStatePayload } from '../../../../src/types/repository.js';
+import { withLineBreaksOf } from '../../../source-sync.js';
+import { recordTelemetryFeature } from '../../../telemetry.js';
+import { postJson } from '../../core/requests.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import type { UnsavedText } from '../../core/state/editing.js';
+import { recordSave, recordSaveProblem } from '../../core/unsaved-text.js';
+import { updateSourceSyncStatus } from '../../document/save-status.js';
+import { applyBranchProtectionPayload } from '../protect-branch.js';
+import { refreshCurrentDocument } from '../refresh-document.js';
+import { scheduleGitStatusRefresh } from '../refresh-repository.js';
+
+const SOURCE_SYNC_DELAY_MS = 500;
+const RETRY_DELAY_MS = 2000;
+const FLUSH_LIMIT_MS = 3000;
+const EDITING_TELEMETRY_INTERVAL_MS = 300_000;
+
+type WriteAnswer = DocumentWritePayload & BranchStatePayload;
+
+let lastWrite: Promise<boolean> = Promise.resolve(true);
+let lastEditingTelemetryAt = 0;
+
+const ignoreFailure = () => undefined;
+
+function cancelScheduledSave(): void {
+  if (state.sourceSyncTimer !== null) clearTimeout(state.sourceSyncTimer);
+  state.sourceSyncTimer = null;
+}
+
+/** Saves after a pause; each call begins the pause anew. */
+export function scheduleSave(delayMs = SOURCE_SYNC_DELAY_MS): void {
+  cancelScheduledSave();
+  state.sourceSyncTimer = window.setTimeout(() => void syncSourceToDisk(), delayMs);
+}
+
+/** Writes what is unsaved when the writes before it are done; answers whether the disk holds it. */
+export function syncSourceToDisk(): Promise<boolean> {
+  cancelScheduledSave();
+  lastWrite = lastWrite.then(writeUnsavedText);
+  return lastWrite;
+}
+
+/** What the server is sent for a text, and refuses when the file holds neither that nor its base. */
+export function writeRequest({ text, base }: UnsavedText): Required<DocumentWriteRequest> {
+  return { source: withLineBreaksOf(base.source, text), baseHash: base.sourceHash };
+}
+
+async function writeUnsavedText(): Promise<boolean> {
+  const { unsavedText } = state;
+  if (!unsavedText) return true;
+  const request = writeRequest(unsavedText);
+  state.sourceWriteInFlight = true;
+  const answer = await postJson<WriteAnswer>(unsavedText.url, request).catch(() => ({
+    ok: false as const,
+    code: '',
+    error: t('unsaved.noServer'),
+  }));
+  state.sourceWriteInFlight = false;
+  if (answer.ok) {
+    recordSave(unsavedText, request.source, answer.data);
+    followSave(answer.data);
+  } else {
+    const isChanged = answer.code === 'document_changed';
+    recordSaveProblem({ kind: isChanged ? 'changed' : 'failed', message: answer.error });
+    if (!isChanged && state.unsavedText) scheduleSave(RETRY_DELAY_MS);
+  }
+  updateSourceSyncStatus();
+  return answer.ok;
+}
+
+/** What a saved text changes elsewhere on the page. The save itself is over, whatever fails here. */
+function followSave(answer: WriteAnswer): void {
+  applyBranchProtectionPayload(answer).catch(ignoreFailure);
+  refreshCurrentDocument().catch(ignoreFailure);
+  scheduleGitStatusRefresh();
+  if (state.mode === 'preview') return;
+  if (Date.now() - lastEditingTelemetryAt < EDITING_TELEMETRY_INTERVAL_MS) return;
+  lastEditingTelemetryAt = Date.now();
+  recordTelemetryFeature('editing.activity', { mode: state.mode });
+}
+
+async function saveAll(): Promise<void> {
+  while (state.unsavedText) {
+    if (await syncSourceToDisk()) continue;
+    const message = state.unsavedText?.problem?.message ?? '';
+    throw new Error(t('unsaved.failed', { message }));
+  }
+}
+
+/**
+ * Waits until the disk holds everything that was typed, and rejects with a sentence for people when
+ * it cannot. Whatever reads the file, moves it or leaves the page waits for this first. What stands
+ * in an open table cell is not typed yet: see `commitOpenCell`.
+ */
+export async function flushPendingSourceSync(): Promise<void> {
+  let timer: number | undefined;
+  const limit = new Promise<never>((_, reject) => {
+    const fail = () => reject(new Error(t('error.editorStillSaving')));
+    timer = window.setTimeout(fail, FLUSH_LIMIT_MS);
+  });
+  try {
+    await Promise.race([saveAll(), limit]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,47 @@
+import type { SourceEditor } from '../../../../src/types/source-editor.js';
+
+export interface SaveProblem {
+  /** A file that changed on disk waits for a person to choose; anything else is tried again. */
+  readonly kind: 'failed' | 'changed';
+  readonly message: string;
+}
+
+/** What a person typed and the disk does not hold yet. */
+export interface UnsavedText {
+  /** Where it is saved; the address names repository, worktree and file. */
+  readonly url: string;
+  readonly path: string;
+  /** As the editor has it, with line feeds only. */
+  readonly text: string;
+  /** The `sourceRevision` of its last change. */
+  readonly revision: number;
+  /** The text of the file that it was made from, as the disk holds it. */
+  readonly base: { readonly source: string; readonly sourceHash: string };
+  /** Why the last save did not reach the disk. */
+  readonly problem: SaveProblem | null;
+}
+
+export interface EditingState {
+  /** Made for the first document that is edited, and kept for all others. */
+  sourceEditor: SourceEditor | null;
+  /** Null when all that was typed is on disk. */
+  unsavedText: UnsavedText | null;
+  /** The next save: soon after a change, later after a failure. */
+  sourceSyncTimer: number | null;
+  sourceWriteInFlight: boolean;
+  /** Milliseconds since the epoch. */
+  lastSourceEditAt: number;
+  /** Counts the changes of the text, so that work which began before one can tell. */
+  sourceRevision: number;
+}
+
+export function editingState(): EditingState {
+  return {
+    sourceEditor: null,
+    unsavedText: null,
+    sourceSyncTimer: null,
+    sourceWriteInFlight: false,
+    lastSourceEditAt: 0,
+    sourceRevision: 0,
+  };
+}

@@ -1,0 +1,90 @@
+// The one editor of the page. Its script is as large as the page itself, so it comes when somebody
+// writes, and every document is shown in the same editor.
+import type { MarkdownRenderOptions } from '../../../src/types/documents.js';
+import type { SourceEditor, SourceEditorOptions } from '../../../src/types/source-editor.js';
+import { canEditDocumentData } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+
+interface EditorScript {
+  readonly createSourceEditor: (options: SourceEditorOptions) => SourceEditor;
+}
+
+/** What the page does when the editor reports something. */
+export type EditorCallbacks = Omit<
+  SourceEditorOptions,
+  'parent' | 'doc' | 'locale' | 'language' | 'theme' | 'getDocumentPath' | 'getRenderOptions'
+>;
+
+let callbacks: EditorCallbacks = {};
+let pendingScript: Promise<EditorScript> | null = null;
+
+export function connectSourceEditor(editorCallbacks: EditorCallbacks): void {
+  callbacks = editorCallbacks;
+}
+
+/** A script that could not be loaded is asked for again the next time. */
+export async function loadEditorScript(): Promise<EditorScript> {
+  const address = new URL('source-editor.bundle.js', import.meta.url).href;
+  const script: Promise<EditorScript> = (pendingScript ??= import(/* @vite-ignore */ address));
+  try {
+    return await script;
+  } catch (error) {
+    pendingScript = null;
+    throw error;
+  }
+}
+
+function documentRenderOptions(): MarkdownRenderOptions {
+  const { currentDocument, currentFile, currentRepo, locale } = state;
+  return { currentFile: currentDocument?.path ?? currentFile, currentRepo, locale };
+}
+
+/** Makes the editor, unless there is one. */
+export async function ensureSourceEditor(): Promise<void> {
+  const { createSourceEditor } = await loadEditorScript();
+  state.sourceEditor ??= createSourceEditor({
+    ...callbacks,
+    parent: elements.sourceEditor,
+    locale: state.locale,
+    theme: state.theme,
+    getDocumentPath: () => state.currentDocument?.path ?? '',
+    getRenderOptions: documentRenderOptions,
+  });
+}
+
+interface EditorTextOptions {
+  /** It is a newer text of the document that the editor has already. */
+  readonly preserveSelection?: boolean;
+  readonly highlightChanges?: boolean;
+}
+
+/** Gives the editor the shown document, or nothing where that cannot be edited. */
+export function showDocumentInEditor(options: EditorTextOptions = {}): void {
+  const { sourceEditor, currentDocument } = state;
+  if (!sourceEditor) return;
+  const isEditable = currentDocument?.kind === 'markdown' && canEditDocumentData(currentDocument);
+  sourceEditor.setValue(isEditable ? (currentDocument.source ?? '') : '', options);
+  applySourceEditorDocumentChangeBaseline();
+  // Live mode looks up pictures and links beside the document that is open now.
+  sourceEditor.setMode(state.mode);
+}
+
+/** Tells the editor what the unpublished changes are measured against. */
+function applySourceEditorDocumentChangeBaseline(): void {
+  const { sourceEditor, currentDocument } = state;
+  const { changeBaselineSource, changeBaselineAvailable = false } =
+    currentDocument?.kind === 'markdown' ? currentDocument : {};
+  sourceEditor?.setDocumentChangeBaseline({
+    source: changeBaselineSource,
+    available: changeBaselineAvailable,
+  });
+}
+
+/**
+ * Takes over what stands in an open table cell. Whoever brings another document or text does it
+ * first: later it would go into that.
+ */
+export function commitOpenCell(): void {
+  state.sourceEditor?.clearLiveContextSelection();
+}

@@ -1,0 +1,9 @@
+import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
+import { scheduleSourceSync } from '../actions/writing/edit-document.js';
+import type { EditorCallbacks } from '../editing/editor-host.js';
+
+export const editorCallbacks: EditorCallbacks = {
+  onChange: scheduleSourceSync,
+  onLineSelect: (line, event) => selectSourceRange(line, line, event),
+  onBlankClick: clearLineSelection,
+};

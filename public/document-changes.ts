@@ -154,7 +154,8 @@ function startOffsets(texts: Sequence, gap: number): (index: number) => number {
   return (index) => starts[index] ?? 0;
 }
 
-function linesOf(text: string): string[] {
+/** The lines of a text; a line break at its end begins none. */
+export function linesOf(text: string): string[] {
   const lines = text.split('\n');
   if (lines.at(-1) === '') lines.pop();
   return lines;
@@ -199,9 +200,16 @@ export function createDocumentChangeModel({
   readonly available?: boolean;
 }): DocumentChangeModel {
   if (!available) return emptyDocumentChangeModel();
-  const baseline = linesOf(withLineFeeds(baselineSource));
   const text = withLineFeeds(currentSource);
-  const lines = linesOf(text);
+  return compareDocumentLines(linesOf(withLineFeeds(baselineSource)), linesOf(text), text.length);
+}
+
+/** The same for texts whose lines are known; a line break at the end begins no line of its own. */
+export function compareDocumentLines(
+  baseline: Sequence,
+  lines: Sequence,
+  textLength: number,
+): DocumentChangeModel {
   const lineStart = startOffsets(lines, 1);
 
   const changedLines = new Set<number>();
@@ -251,7 +259,7 @@ export function createDocumentChangeModel({
     if (firstDeleted < beforeEnd) {
       lineDeletions.push({
         beforeLine: afterEnd + 1,
-        at: Math.min(lineStart(afterEnd), text.length),
+        at: Math.min(lineStart(afterEnd), textLength),
         lines: baseline
           .slice(firstDeleted, beforeEnd)
           .map((deleted, index) => ({ number: firstDeleted + index + 1, text: deleted })),
@@ -263,7 +271,7 @@ export function createDocumentChangeModel({
   lastPairs = pairs;
 
   return {
-    available,
+    available: true,
     changed: changedLines.size > 0,
     hasDeletions: inlineDeletions.length > 0 || lineDeletions.length > 0,
     changedLines: [...changedLines],

@@ -14,9 +14,11 @@ import {
   WidgetType,
 } from '@codemirror/view';
 import {
-  createDocumentChangeModel,
+  compareDocumentLines,
   type DocumentChangeModel,
   emptyDocumentChangeModel,
+  linesOf,
+  withLineFeeds,
 } from '../../../public/document-changes.js';
 import { createTranslator, type MessageCatalog, type Translator } from '../../../public/i18n.js';
 import type { SourceLine } from '../../types/source-lines.js';
@@ -189,28 +191,23 @@ export function buildDocumentChangeDecorations(
 
 interface DocumentChangesState {
   readonly config: DocumentChangesConfig;
+  /** Split once, since every key compares with it. */
+  readonly baseline: readonly string[];
   readonly decorations: DecorationSet;
 }
 
-function buildDocumentChangesState(
-  state: EditorState,
-  config: DocumentChangesConfig,
-): DocumentChangesState {
-  const { available, baselineSource } = config;
-  const model = available
-    ? createDocumentChangeModel({ baselineSource, currentSource: state.doc.toString() })
-    : emptyDocumentChangeModel();
-  return { config, decorations: buildDocumentChangeDecorations(state, model, config) };
+function changesOf({ doc }: EditorState, baseline: readonly string[]): DocumentChangeModel {
+  const lines = doc.toJSON();
+  if (lines.at(-1) === '') lines.pop();
+  return compareDocumentLines(baseline, lines, doc.length);
 }
 
 const documentChangesState = StateField.define<DocumentChangesState>({
-  create: (state) =>
-    buildDocumentChangesState(state, {
-      available: false,
-      baselineSource: '',
-      showDeletions: false,
-      locale: 'en',
-    }),
+  create: () => ({
+    config: { available: false, baselineSource: '', showDeletions: false, locale: 'en' },
+    baseline: [],
+    decorations: Decoration.none,
+  }),
   update(value, { docChanged, effects, state }) {
     const patches = effects.filter((effect) => effect.is(documentChangesEffect));
     if (!docChanged && patches.length === 0) return value;
@@ -218,7 +215,12 @@ const documentChangesState = StateField.define<DocumentChangesState>({
       (merged, { value: patch }) => ({ ...merged, ...patch }),
       value.config,
     );
-    return buildDocumentChangesState(state, config);
+    const baseline =
+      config.baselineSource === value.config.baselineSource
+        ? value.baseline
+        : linesOf(withLineFeeds(config.baselineSource));
+    const model = config.available ? changesOf(state, baseline) : emptyDocumentChangeModel();
+    return { config, baseline, decorations: buildDocumentChangeDecorations(state, model, config) };
   },
   provide: (field) => EditorView.decorations.from(field, ({ decorations }) => decorations),
 });

@@ -1,7 +1,7 @@
 import { devNull } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { chromiumPath } from './e2e/chromium.js';
+import { chromiumPath } from './src/desktop/shell/chromium/program.js';
 
 const editorPackages = 'autocomplete commands lang-markdown language search state view'
   .split(' ')

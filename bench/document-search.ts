@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 import { chromium } from 'playwright';
-import { chromiumPath } from '../e2e/chromium.js';
+import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
 import type { Benchmark } from './benchmark.js';
 
 const MATCHES = 5000;

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import type { SourceEditor } from '../src/types/source-editor.js';
-import { chromiumPath } from './chromium.js';
+import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
 
 const ORIGIN = 'http://editor.invalid';
 const PUBLIC_FOLDER = path.resolve('dist/public');

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { chromiumPath } from './chromium.js';
+import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
 
 // Tests and benchmarks run in the project's folder.
 const PROGRAM = path.resolve('dist/src/cli/corvane.js');

@@ -59,6 +59,16 @@ const builds = [
   },
   {
     ...common,
+    // A sandboxed page takes nothing else as its bridge than one CommonJS file.
+    entryPoints: ['src/desktop/shell/electron/settings-bridge.ts'],
+    outdir: `${output}/src/desktop/shell/electron`,
+    outExtension: { '.js': '.cjs' },
+    format: 'cjs',
+    bundle: true,
+    external: ['electron'],
+  },
+  {
+    ...common,
     entryPoints: { styles: 'public/styles/index.css' },
     outdir: `${output}/public`,
     bundle: true,

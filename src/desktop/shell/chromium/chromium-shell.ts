@@ -1,0 +1,156 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { BUILD_INFO } from '../../../build-info.js';
+import { startDetachedProcess } from '../../processes.js';
+import { createListeners } from '../listeners.js';
+import { findMenuItem } from '../menus.js';
+import type { Menu, Page, Shell, ShellEvents, ShellView } from '../types.js';
+import { type InstanceLock, lockInstance } from './instance-lock.js';
+import { readKeys } from './keys.js';
+import { createTargets } from './targets.js';
+import { createTerminal } from './terminal.js';
+import { createBridgedView, createMissingView } from './view.js';
+import { type ChromiumWindow, createChromiumWindow } from './window.js';
+
+const MAX_END_MS = 3000;
+
+/** Puts a text on the clipboard, which only a page can. */
+const COPY_FUNCTION = `(text) => {
+  const fill = (event) => {
+    event.clipboardData.setData('text/plain', text);
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('copy', fill, { capture: true, once: true });
+  document.execCommand('copy');
+}`;
+
+function systemLanguages(): readonly string[] {
+  const { LANGUAGE = '' } = process.env;
+  return LANGUAGE.split(':').filter(Boolean);
+}
+
+export interface ChromiumShellOptions {
+  /** For tests: no screen is needed, and other programs may use the pages. */
+  readonly headless?: boolean;
+}
+
+/** The app on Linux: its pages in windows of Chromium, its menu and dialogs in the terminal. */
+export function createChromiumShell({ headless = false }: ChromiumShellOptions = {}): Shell {
+  const events = createListeners<ShellEvents>();
+  const handlers = new Map<string, (from: Page, payload: unknown) => unknown>();
+  const hideView = new WeakMap<ShellView, () => void>();
+  const configFolder = process.env['XDG_CONFIG_HOME'] || path.join(os.homedir(), '.config');
+  const paths = {
+    appData: configFolder,
+    userData: path.join(configFolder, 'corvane'),
+    sessionData: path.join(configFolder, 'corvane'),
+    documents: path.join(os.homedir(), 'Documents'),
+  };
+  let lock: InstanceLock | null = null;
+  let menus: readonly Menu[] = [];
+  let mayQuit = () => true;
+  let isDark = false;
+  let window: ChromiumWindow | null = null;
+
+  const targets = createTargets({ folder: () => paths.sessionData, headless });
+
+  const terminal = createTerminal({
+    input: process.stdin,
+    output: process.stdout,
+    menus: () => menus,
+    chooseItem: (labels) => {
+      const item = findMenuItem(menus, labels);
+      if (item && 'click' in item) item.click();
+      else if (item?.role === 'quit') shell.quit();
+      else return false;
+      return true;
+    },
+    press: (keys) => void window?.page.press(readKeys(keys)).catch(() => undefined),
+  });
+
+  const shell: Shell = {
+    packaged: false,
+    version: BUILD_INFO.version,
+    systemVersion: os.release(),
+    argv: process.argv,
+    languages: systemLanguages,
+    locale: () => new Intl.DateTimeFormat().resolvedOptions().locale,
+    systemDark: () => isDark,
+    path: (name) => paths[name],
+    setPath: (name, folder) => void (paths[name] = folder),
+
+    lockInstance: () => {
+      const start = { argv: process.argv, folder: process.cwd() };
+      lock = lockInstance(paths.userData, start, (other) => {
+        events.tell('second-instance', other.argv, other.folder);
+      });
+      return lock.isHeld;
+    },
+    unlockInstance: () => lock?.release(),
+    // Links come as arguments here.
+    registerScheme: () => false,
+
+    ready: async () => undefined,
+    on: events.on,
+    quit: () => {
+      if (mayQuit()) shell.exit(0);
+    },
+    exit: (code) => {
+      const ended = Promise.allSettled([lock?.handedOver, targets.stop()]);
+      void Promise.race([ended, wait(MAX_END_MS)]).then(() => process.exit(code));
+    },
+    onQuit: (decide) => void (mayQuit = decide),
+
+    screens: () => [],
+    createWindow: (options) => {
+      const created = createChromiumWindow({
+        options,
+        browser: targets.browser,
+        target: targets.open(options, () => created.vanish()),
+        hideView: (view) => hideView.get(view)?.(),
+        onDark: (dark) => void (isDark = dark),
+      });
+      created.on('closed', () => events.tell('all-windows-closed'));
+      window = created;
+      return created;
+    },
+    createView: ({ settingsBridge } = {}) => {
+      if (!settingsBridge) return createMissingView();
+      const view = createBridgedView({
+        open: (onGone) =>
+          targets.open(window?.state().bounds ?? { width: 980, height: 640 }, onGone),
+        close: targets.close,
+        activate: targets.activate,
+        answer: (from, channel, payload) => handlers.get(channel)?.(from, payload),
+      });
+      hideView.set(view, view.hide);
+      return view;
+    },
+    onRequest: (channel, answer) => {
+      handlers.set(channel, answer);
+      return () => void handlers.delete(channel);
+    },
+    setMenu: (next) => void (menus = next),
+
+    messageBox: terminal.messageBox,
+    errorBox: async (title, text) => terminal.say(`${title}\n${text}`),
+    chooseFolder: (title) => terminal.askForPath(title),
+    chooseSaveFile: ({ title, path: proposal }) => terminal.askForPath(title, proposal),
+    openExternal: async (url) => {
+      await startDetachedProcess('xdg-open', [url]);
+    },
+    copyText: (text) => {
+      const script = `(${COPY_FUNCTION})(${JSON.stringify(text)})`;
+      window?.page.run(script).catch(() => undefined);
+    },
+    idleSeconds: () => 0,
+    screenLocked: () => false,
+    files: fs,
+  };
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => shell.quit());
+  return shell;
+}

@@ -1,0 +1,95 @@
+import { once } from 'node:events';
+import type { WindowPlace } from '../types.js';
+import type { DevTools } from './devtools.js';
+import type { Target } from './page.js';
+import { type RunningChromium, startChromium } from './program.js';
+
+/** The pages of one Chromium, which runs as long as one of them is open. */
+export interface Targets {
+  readonly browser: () => Promise<DevTools>;
+  /** Opens a window without the controls of a browser; `onGone` hears when it is closed. */
+  readonly open: (place: WindowPlace, onGone: () => void) => Promise<Target>;
+  readonly activate: (target: Target) => void;
+  readonly close: (target: Target) => void;
+  readonly stop: () => Promise<void>;
+}
+
+interface TargetOptions {
+  readonly folder: () => string;
+  readonly headless: boolean;
+}
+
+export function createTargets({ folder, headless }: TargetOptions): Targets {
+  let running: RunningChromium | null = null;
+  const wanted: ((targetId: string) => void)[] = [];
+  const opened = new Map<string, { readonly target: Target; readonly onGone: () => void }>();
+
+  const start = (place: WindowPlace): DevTools => {
+    const chromium = startChromium({ place, folder: folder(), headless });
+    const { devTools } = chromium;
+    running = chromium;
+    chromium.process.on('error', ({ message }) => {
+      console.error(`Corvane needs Chromium on the PATH, or named in CORVANE_CHROMIUM: ${message}`);
+    });
+    chromium.process.on('close', () => {
+      if (running === chromium) running = null;
+      const left = [...opened.values()];
+      opened.clear();
+      for (const { onGone } of left) onGone();
+    });
+    devTools.on('Target.targetCreated', ({ targetInfo: { targetId, type } }) => {
+      if (type !== 'page') return;
+      const take = wanted.shift();
+      if (take) take(targetId);
+      // A page has opened it; the program was told the address.
+      else devTools.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    });
+    devTools.on('Target.targetDestroyed', ({ targetId }) => {
+      const closed = opened.get(targetId);
+      opened.delete(targetId);
+      closed?.onGone();
+    });
+    return devTools;
+  };
+
+  const tellBrowser = (method: 'Target.activateTarget' | 'Target.closeTarget') => {
+    return ({ targetId }: Target) => {
+      running?.devTools.send(method, { targetId }).catch(() => undefined);
+    };
+  };
+
+  return {
+    browser: async () => {
+      if (!running) throw new Error('Chromium is gone.');
+      return running.devTools;
+    },
+    open: async (place, onGone) => {
+      const created = new Promise<string>((resolve) => void wanted.push(resolve));
+      const [opener] = opened.values();
+      const devTools = running?.devTools ?? start(place);
+      if (opener) {
+        const features = `popup,noopener,width=${place.width},height=${place.height}`;
+        await opener.target.session.send('Runtime.evaluate', {
+          expression: `void window.open('about:blank', '', '${features}')`,
+          awaitPromise: true,
+          returnByValue: true,
+          userGesture: true,
+        });
+      } else {
+        await devTools.send('Target.setDiscoverTargets', { discover: true });
+      }
+      const targetId = await created;
+      const target = { targetId, session: await devTools.attach(targetId) };
+      opened.set(targetId, { target, onGone });
+      return target;
+    },
+    activate: tellBrowser('Target.activateTarget'),
+    close: tellBrowser('Target.closeTarget'),
+    stop: async () => {
+      if (!running) return;
+      const exited = once(running.process, 'close');
+      await running.devTools.send('Browser.close', {}).catch(() => undefined);
+      await exited;
+    },
+  };
+}

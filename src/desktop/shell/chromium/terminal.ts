@@ -1,0 +1,106 @@
+import { createInterface } from 'node:readline';
+import type { Readable, Writable } from 'node:stream';
+import { isMenu } from '../menus.js';
+import type { Menu, MenuItem, MessageBox } from '../types.js';
+
+export interface Terminal {
+  readonly messageBox: (box: MessageBox) => Promise<number>;
+  /** Empty when the user gives none. */
+  readonly askForPath: (title: string, proposal?: string) => Promise<string>;
+  readonly say: (text: string) => void;
+}
+
+interface TerminalOptions {
+  readonly input: Readable;
+  readonly output: Writable;
+  readonly menus: () => readonly Menu[];
+  readonly chooseItem: (labels: readonly string[]) => boolean;
+  readonly press: (keys: string) => void;
+}
+
+interface Question {
+  readonly text: string;
+  /** False when the answer is none; null: nobody can answer any more. */
+  readonly answer: (line: string | null) => boolean;
+}
+
+const LABEL_SEPARATOR = ' > ';
+
+function menuLines(items: readonly MenuItem[], path: readonly string[] = []): readonly string[] {
+  return items.flatMap((item) => {
+    if (item === 'separator') return [];
+    const labels = [...path, item.label];
+    if (isMenu(item)) return menuLines(item.items, labels);
+    return 'role' in item || item.enabled ? [`menu ${labels.join(LABEL_SEPARATOR)}`] : [];
+  });
+}
+
+/**
+ * Dialogs and menu of an app whose windows have neither. Each line that is typed answers the dialog
+ * that came first; "menu" lists the items, "menu File > Export PDF..." chooses one, and
+ * "key Control+O" presses a key.
+ */
+export function createTerminal({
+  input,
+  output,
+  menus,
+  chooseItem,
+  press,
+}: TerminalOptions): Terminal {
+  const questions: Question[] = [];
+  let isOpen = true;
+
+  const say = (text: string) => void output.write(`${text}\n`);
+  const ask = (question: Question) => {
+    if (!isOpen) {
+      question.answer(null);
+      return;
+    }
+    questions.push(question);
+    if (questions.length === 1) say(question.text);
+  };
+  const answer = (line: string) => {
+    if (questions[0]?.answer(line) !== false) questions.shift();
+    if (questions[0]) say(questions[0].text);
+  };
+
+  const lines = createInterface({ input });
+  lines.on('line', (line) => {
+    const [, command, rest = ''] = /^(menu|key)(?: (.*))?$/.exec(line) ?? [];
+    if (command === 'key') press(rest);
+    else if (command !== 'menu') answer(line);
+    else if (rest === '') say(menuLines(menus()).join('\n'));
+    else if (!chooseItem(rest.split(LABEL_SEPARATOR))) say(`There is no "${rest}" now.`);
+  });
+  lines.on('close', () => {
+    isOpen = false;
+    for (const question of questions.splice(0)) question.answer(null);
+  });
+
+  return {
+    say,
+    messageBox: ({ message, detail, buttons, cancelId = 0 }) =>
+      new Promise((resolve) => {
+        const choices = buttons.map((label, index) => `[${index + 1}] ${label}`).join('  ');
+        ask({
+          text: [message, detail, choices].filter(Boolean).join('\n'),
+          answer: (line) => {
+            const index = line === null ? cancelId : Number(line) - 1;
+            if (buttons[index] === undefined) return false;
+            resolve(index);
+            return true;
+          },
+        });
+      }),
+    askForPath: (title, proposal = '') =>
+      new Promise((resolve) => {
+        ask({
+          text: `${title}${proposal && ` [${proposal}]`}: type a path, or nothing to cancel`,
+          answer: (line) => {
+            resolve(line?.trim() ?? '');
+            return true;
+          },
+        });
+      }),
+  };
+}

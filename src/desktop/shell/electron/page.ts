@@ -1,0 +1,75 @@
+import type { WebContents, WebPreferences } from 'electron';
+import { nextPaint } from '../next-paint.js';
+import type { Page } from '../types.js';
+
+/** What every page of the app is kept to. */
+export const ISOLATED_PAGE: WebPreferences = {
+  contextIsolation: true,
+  nodeIntegration: false,
+  sandbox: true,
+  webviewTag: false,
+};
+
+const pages = new WeakMap<WebContents, Page>();
+
+/** The page that sent a request. */
+export function pageOf(contents: WebContents): Page {
+  return pages.get(contents) ?? createElectronPage(contents);
+}
+
+export function createElectronPage(contents: WebContents): Page {
+  let isLoading = false;
+  contents.setWindowOpenHandler(() => ({ action: 'deny' }));
+  // The program has asked its user before it loads something over unsaved text.
+  contents.on('will-prevent-unload', (event) => {
+    if (isLoading) event.preventDefault();
+  });
+
+  const run = (script: string): Promise<unknown> => contents.executeJavaScript(script, true);
+  const page: Page = {
+    url: () => contents.getURL(),
+    destroyed: () => contents.isDestroyed(),
+    focus: () => contents.focus(),
+    load: async (url) => {
+      isLoading = true;
+      try {
+        await contents.loadURL(url);
+        return true;
+      } catch {
+        return false;
+      } finally {
+        isLoading = false;
+      }
+    },
+    run,
+    nextPaint: () => nextPaint(run),
+    printPdf: () =>
+      contents.printToPDF({ pageSize: 'A4', printBackground: true, preferCSSPageSize: true }),
+    push: (channel, payload) => contents.send(channel, payload),
+    onLoaded: (listener) => {
+      contents.on('did-finish-load', listener);
+      return () => void contents.off('did-finish-load', listener);
+    },
+    onNavigate: (mayGo) => {
+      contents.on('will-navigate', (event) => {
+        if (!mayGo(event.url)) event.preventDefault();
+      });
+      contents.on('will-redirect', (event) => {
+        if (event.isMainFrame && !mayGo(event.url)) event.preventDefault();
+      });
+    },
+    onOpenWindow: (listener) =>
+      contents.setWindowOpenHandler(({ url }) => {
+        listener(url);
+        return { action: 'deny' };
+      }),
+    onKey: (taken) =>
+      void contents.on('before-input-event', (event, { type, ...input }) => {
+        if (taken({ ...input, type: type === 'keyUp' ? 'keyUp' : 'keyDown' })) {
+          event.preventDefault();
+        }
+      }),
+  };
+  pages.set(contents, page);
+  return page;
+}

@@ -1,0 +1,113 @@
+import { BrowserWindow, type BrowserWindowConstructorOptions, WebContentsView } from 'electron';
+import { fileURLToPath } from 'node:url';
+import type { ShellView, ShellWindow, WindowOptions } from '../types.js';
+import { createElectronPage, ISOLATED_PAGE } from './page.js';
+
+const SETTINGS_BRIDGE_FILE = fileURLToPath(new URL('settings-bridge.cjs', import.meta.url));
+
+const nativeWindows = new WeakMap<ShellWindow, BrowserWindow>();
+const nativeViews = new WeakMap<ShellView, WebContentsView>();
+
+/** Of a window that dialogs shall belong to. */
+export function nativeWindow(window: ShellWindow | undefined): BrowserWindow | undefined {
+  return window && nativeWindows.get(window);
+}
+
+const FIXED: BrowserWindowConstructorOptions = {
+  resizable: false,
+  minimizable: false,
+  maximizable: false,
+  closable: false,
+  frame: false,
+  show: false,
+  center: true,
+};
+
+function nativeOptions({
+  background,
+  minimum,
+  macButtons,
+  fixed,
+  ...place
+}: WindowOptions): BrowserWindowConstructorOptions {
+  const isMac = process.platform === 'darwin';
+  return {
+    ...place,
+    backgroundColor: background,
+    ...(minimum && { minWidth: minimum.width, minHeight: minimum.height }),
+    ...(isMac && macButtons && { titleBarStyle: 'hiddenInset', trafficLightPosition: macButtons }),
+    ...(fixed && FIXED),
+    webPreferences: ISOLATED_PAGE,
+  };
+}
+
+export function createElectronWindow(options: WindowOptions): ShellWindow {
+  const native = new BrowserWindow(nativeOptions(options));
+  const events: NodeJS.EventEmitter = native;
+  // The title is the program's, not the page's.
+  native.on('page-title-updated', (event) => event.preventDefault());
+
+  const window: ShellWindow = {
+    page: createElectronPage(native.webContents),
+    destroyed: () => native.isDestroyed(),
+    state: () => {
+      const [width = 0, height = 0] = native.getContentSize();
+      return {
+        bounds: native.getBounds(),
+        normalBounds: native.getNormalBounds(),
+        content: { width, height },
+        maximized: native.isMaximized(),
+        fullScreen: native.isFullScreen(),
+        minimized: native.isMinimized(),
+        visible: native.isVisible(),
+        focused: native.isFocused(),
+      };
+    },
+    set: ({ title, background, maximized, fullScreen, minimized, progress }) => {
+      if (title !== undefined) native.setTitle(title);
+      if (background !== undefined) native.setBackgroundColor(background);
+      if (maximized) native.maximize();
+      if (fullScreen !== undefined) native.setFullScreen(fullScreen);
+      if (minimized === true) native.minimize();
+      if (minimized === false) native.restore();
+      if (progress !== undefined) native.setProgressBar(progress ?? -1);
+    },
+    show: () => native.show(),
+    focus: () => native.focus(),
+    destroy: () => native.destroy(),
+    addView: (view) => {
+      const nativeView = nativeViews.get(view);
+      if (nativeView) native.contentView.addChildView(nativeView);
+    },
+    removeView: (view) => {
+      const nativeView = nativeViews.get(view);
+      if (nativeView) native.contentView.removeChildView(nativeView);
+    },
+    on: (event, listener) => {
+      events.on(event, listener);
+      return () => void events.off(event, listener);
+    },
+    onClose: (mayClose) =>
+      void native.on('close', (event) => {
+        if (!mayClose()) event.preventDefault();
+      }),
+  };
+  nativeWindows.set(window, native);
+  return window;
+}
+
+export function createElectronView({
+  settingsBridge,
+}: {
+  readonly settingsBridge?: true;
+} = {}): ShellView {
+  const preload = settingsBridge && { preload: SETTINGS_BRIDGE_FILE };
+  const native = new WebContentsView({ webPreferences: { ...ISOLATED_PAGE, ...preload } });
+  const view: ShellView = {
+    page: createElectronPage(native.webContents),
+    setBounds: (box) => native.setBounds(box),
+    close: () => native.webContents.close({ waitForBeforeUnload: false }),
+  };
+  nativeViews.set(view, native);
+  return view;
+}

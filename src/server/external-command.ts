@@ -38,6 +38,8 @@ export interface ExternalCommandFailure extends Error {
 
 interface ExternalCommandOptions extends Partial<ExecFileOptionsWithStringEncoding> {
   readonly cwd?: string;
+  /** What the program reads from its standard input. */
+  readonly input?: string | undefined;
 }
 
 /** A program ran, but printed what its caller cannot use. */
@@ -157,10 +159,14 @@ const execute = promisify(execFile);
 export async function runExternalCommand(
   command: string,
   args: readonly string[] = [],
-  { cwd = '', ...options }: ExternalCommandOptions = {},
+  { cwd = '', input, ...options }: ExternalCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   try {
-    return await execute(command, args, { encoding: 'utf8', ...options, ...(cwd && { cwd }) });
+    const running = execute(command, args, { encoding: 'utf8', ...options, ...(cwd && { cwd }) });
+    // A program that ends without reading everything tells the reason by its status.
+    running.child.stdin?.on('error', () => undefined);
+    if (input !== undefined) running.child.stdin?.end(input);
+    return await running;
   } catch (cause) {
     const error = cause instanceof Error ? cause : new Error(String(cause));
     const folderState =

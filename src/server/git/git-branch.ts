@@ -4,7 +4,7 @@ import {
   externalCommandOutput,
   isExternalCommandExit,
 } from '../external-command.js';
-import type { GitRunner } from './git-command.js';
+import { type GitRunner, runGitCommand } from './git-command.js';
 import { failedAt, runStep } from './git-step.js';
 
 type Worktree = Pick<RepositoryInfo, 'root'>;
@@ -41,6 +41,17 @@ export async function readCurrentHead(repo: Worktree, gitRunner: GitRunner): Pro
   const head = (await gitRunner(repo.root, args)).stdout.trim();
   if (/^[0-9a-f]{40,64}$/i.test(head)) return head;
   throw failedAt('sync guard', new ExternalCommandOutputError('git', args, 'an invalid commit id'));
+}
+
+/** The commit that a branch names, or an empty text when there is no such branch. */
+export async function branchCommit({ root }: Worktree, branch: string): Promise<string> {
+  const args = ['rev-parse', '--verify', '--quiet', `refs/heads/${branch}`];
+  try {
+    return (await runGitCommand(root, args)).stdout.trim();
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return '';
+    throw error;
+  }
 }
 
 /** What is checked out. */

@@ -6,6 +6,8 @@ export type GitRunner = (cwd: string, args: readonly string[]) => Promise<Extern
 interface GitCommandOptions {
   /** Variables for this one command, such as a private index. */
   readonly environment?: Readonly<Record<string, string>>;
+  /** What Git reads from its standard input: a command line holds only so many paths. */
+  readonly input?: string;
 }
 
 /** One changed picture or a folder of thousands of new files prints far more than Node's 1 MiB. */
@@ -40,12 +42,13 @@ function gitEnvironment(additions: Readonly<Record<string, string>>): NodeJS.Pro
 export function runGitCommand(
   cwd: string,
   args: readonly string[],
-  { environment = {} }: GitCommandOptions = {},
+  { environment = {}, input }: GitCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   return runExternalCommand('git', args, {
     cwd,
     env: gitEnvironment(environment),
     maxBuffer: OUTPUT_LIMIT,
+    input,
   });
 }
 

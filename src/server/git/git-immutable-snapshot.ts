@@ -1,6 +1,6 @@
 import { isExternalCommandExit, textProperty } from '../external-command.js';
-import { type GitRunner, runGitCommand } from './git-command.js';
-import { filesTakenOut, takeOutOfIndex } from './git-index.js';
+import { runGitCommand } from './git-command.js';
+import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
 import { innerRepositories } from './git-inner-repositories.js';
 import { mergeTreeArguments } from './git-merge-tree.js';
 
@@ -57,16 +57,17 @@ export async function createImmutableGitTree({
   indexPath,
   commandRunner = runGitCommand,
 }: TreeOptions): Promise<string> {
-  const inPrivate: GitRunner = (cwd, args) =>
-    commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } });
-  const run = (...args: string[]) => inPrivate(repoRoot, args);
+  const index = { repoRoot, indexPath, run: commandRunner };
+  const run = (...args: string[]) => runOnIndex(index, args);
   await run('read-tree', 'HEAD');
-  await takeOutOfIndex(repoRoot, await filesTakenOut(repoRoot, commandRunner), inPrivate);
+  await takeOutOfIndex(index, await filesTakenOut(repoRoot, commandRunner));
   // Repositories inside this one have a life of their own, and an empty one cannot be added.
-  const repositories = await innerRepositories(repoRoot, inPrivate);
+  const repositories = await innerRepositories(repoRoot, (cwd, args) =>
+    commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } }),
+  );
   const exclusions = repositories.map((folder) => `:(exclude,literal)${folder}`);
   await run('add', '-A', '--', '.', ...exclusions);
-  return parseGitOid((await run('write-tree')).stdout, 'snapshot tree');
+  return parseGitOid(await run('write-tree'), 'snapshot tree');
 }
 
 /** Records a tree as a commit of this program's own, whoever the user is. */

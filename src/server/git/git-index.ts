@@ -1,22 +1,6 @@
 import path from 'node:path';
-import { isExternalCommandExit } from '../external-command.js';
 import { entryStatus } from '../repository/entry-types.js';
-import { type GitRunner, literalPath } from './git-command.js';
-import { pathsFromFile, withTextFile } from './git-text-file.js';
-
-export async function isIndexOfCommit(
-  repoRoot: string,
-  commit: string,
-  gitRunner: GitRunner,
-): Promise<boolean> {
-  try {
-    await gitRunner(repoRoot, ['diff-index', '--cached', '--quiet', commit]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
-}
+import type { GitRunner, runGitCommand } from './git-command.js';
 
 /**
  * Files whose content the user keeps from Git, such as one with a password. Only the index knows of
@@ -24,9 +8,28 @@ export async function isIndexOfCommit(
  */
 export interface PrivateFiles {
   /** Tracked, but assumed to be unchanged. */
-  readonly hidden: readonly string[];
+  readonly assumedUnchanged: readonly string[];
+  /** Tracked, but not looked for in the worktree. */
+  readonly skipped: readonly string[];
   /** Taken out of the index, not from the disk. */
   readonly takenOut: readonly string[];
+}
+
+/** Runs Git on one index file, which is not the user's own while a new one is being made. */
+export interface PrivateIndex {
+  readonly repoRoot: string;
+  readonly indexPath: string;
+  readonly run: typeof runGitCommand;
+}
+
+export async function runOnIndex(
+  { repoRoot, indexPath, run }: PrivateIndex,
+  args: readonly string[],
+  paths?: readonly string[],
+): Promise<string> {
+  const environment = { GIT_INDEX_FILE: indexPath };
+  const input = paths && { input: paths.map((file) => `${file}\0`).join('') };
+  return (await run(repoRoot, args, { environment, ...input })).stdout;
 }
 
 export async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
@@ -37,64 +40,55 @@ export async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Pro
     .filter((file) => entryStatus(path.join(repoRoot, file))?.isDirectory() === false);
 }
 
-export async function takeOutOfIndex(
-  repoRoot: string,
-  files: readonly string[],
-  gitRunner: GitRunner,
-): Promise<void> {
+export async function takeOutOfIndex(index: PrivateIndex, files: readonly string[]): Promise<void> {
   if (files.length === 0) return;
-  const remove = ['rm', '--cached', '--force', '--quiet', '--ignore-unmatch'];
-  await withTextFile(files.map(literalPath).join('\0'), (list) =>
-    gitRunner(repoRoot, [...remove, ...pathsFromFile(list)]),
-  );
-}
-
-async function hiddenFiles(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
-  const entries = (await gitRunner(repoRoot, ['ls-files', '-v', '-z'])).stdout.split('\0');
-  // A lower-case letter before its path marks a file as assumed unchanged.
-  return entries.filter((entry) => /^[a-z] /.test(entry)).map((entry) => entry.slice(2));
-}
-
-async function hideFiles(
-  repoRoot: string,
-  files: readonly string[],
-  gitRunner: GitRunner,
-): Promise<void> {
-  if (files.length === 0) return;
-  const tracked = (await gitRunner(repoRoot, ['ls-files', '-z'])).stdout.split('\0');
-  const wanted = new Set(files);
-  const present = tracked.filter((file) => wanted.has(file));
-  await gitRunner(repoRoot, ['update-index', '--assume-unchanged', '--', ...present]);
+  await runOnIndex(index, ['update-index', '--force-remove', '-z', '--stdin'], files);
 }
 
 export async function readPrivateFiles(
   repoRoot: string,
   gitRunner: GitRunner,
 ): Promise<PrivateFiles> {
-  const [hidden, takenOut] = await Promise.all([
-    hiddenFiles(repoRoot, gitRunner),
+  const [listing, takenOut] = await Promise.all([
+    gitRunner(repoRoot, ['ls-files', '-v', '-z']),
     filesTakenOut(repoRoot, gitRunner),
   ]);
-  return { hidden, takenOut };
+  const entries = listing.stdout.split('\0');
+  const marked = (tag: RegExp) =>
+    entries.filter((entry) => tag.test(entry)).map((entry) => entry.slice(2));
+  return { assumedUnchanged: marked(/^[a-z] /), skipped: marked(/^s /i), takenOut };
 }
 
-/** Tells Git again, after it wrote the index, what it has to leave alone. */
-export async function keepPrivate(
-  repoRoot: string,
-  { hidden, takenOut }: PrivateFiles,
-  gitRunner: GitRunner,
+async function mark(
+  index: PrivateIndex,
+  option: '--assume-unchanged' | '--skip-worktree',
+  files: readonly string[],
 ): Promise<void> {
-  await takeOutOfIndex(repoRoot, takenOut, gitRunner);
-  await hideFiles(repoRoot, hidden, gitRunner);
+  if (files.length === 0) return;
+  const present = new Set((await runOnIndex(index, ['ls-files', '-z'])).split('\0'));
+  const marked = files.filter((file) => present.has(file));
+  await runOnIndex(index, ['update-index', option, '-z', '--stdin'], marked);
 }
 
-/** Makes a commit's tree the index, and leaves the files on disk as they are. */
-export async function replaceIndex(
-  repoRoot: string,
+/** Lets Git see the true state of files that it was told to leave alone. */
+export async function unmark(index: PrivateIndex, files: readonly string[]): Promise<void> {
+  if (files.length === 0) return;
+  for (const option of ['--no-assume-unchanged', '--no-skip-worktree']) {
+    await runOnIndex(index, ['update-index', option, '-z', '--stdin'], files);
+  }
+}
+
+/**
+ * Makes an index hold a commit's tree, and leaves to the user what is private. What Git knows of
+ * files that stay the same is kept, so that it need not read them again.
+ */
+export async function resetIndex(
+  index: PrivateIndex,
   commit: string,
-  privateFiles: PrivateFiles,
-  gitRunner: GitRunner,
+  { assumedUnchanged, skipped, takenOut }: PrivateFiles,
 ): Promise<void> {
-  await gitRunner(repoRoot, ['read-tree', '--reset', '-i', commit]);
-  await keepPrivate(repoRoot, privateFiles, gitRunner);
+  await runOnIndex(index, ['read-tree', '--reset', '-i', commit]);
+  await takeOutOfIndex(index, takenOut);
+  await mark(index, '--assume-unchanged', assumedUnchanged);
+  await mark(index, '--skip-worktree', skipped);
 }

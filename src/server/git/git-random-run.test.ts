@@ -41,7 +41,7 @@ async function runWorkflow(
   random: Random,
   git: typeof runGitCommand,
 ): Promise<Outcome> {
-  const options = { repo, gitRunner: git };
+  const options = { repo, gitRunner: git, commandRunner: git };
   const syncEverything = () => syncSelectedFiles({ ...options, allChanges: true });
   const syncSome = async () => {
     const { changes } = await gitStatusPayload({ repo });

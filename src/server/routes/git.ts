@@ -10,6 +10,7 @@ import {
   mergeRemoteChanges,
 } from '../git/remote/git-remote-apply.js';
 import { prepareRemoteChanges } from '../git/remote/git-remote-prepare.js';
+import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
 import { inspectRemoteSync } from '../git/remote/git-remote-sync.js';
 import { normalizeSelectedFiles } from '../git/git-selection.js';
 import { publishCorvaneShareLink } from '../git/links/git-share-publish.js';
@@ -58,6 +59,7 @@ async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<v
   const body = await readJsonFields(request);
   const { repo } = branchState;
   const { gitRunner } = context;
+  await settleInterruptedMoves(repo.root);
   const result = await workflow({ repo, locale: previewLocaleFromRequest(url), gitRunner }, body);
   sendJson(response, result.ok ? 200 : 409, { ...result, ...branchStatePayload(branchState) });
 }
@@ -77,6 +79,7 @@ export const gitRoutes: RouteTable = {
   '/api/git-status': async (exchange) => {
     const repo = await localRequestRepository(exchange);
     const { request, response, context } = exchange;
+    await settleInterruptedMoves(repo.root);
     const status = await gitStatusPayload({ repo, gitRunner: context.gitRunner });
     sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
   },

@@ -9,7 +9,7 @@ import {
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { fetchBranch, isAncestor, remoteBranchRef } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { fastForward } from '../remote/git-fast-forward.js';
+import { fastForward } from '../move/fast-forward.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
 

@@ -5,9 +5,10 @@ import type {
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { currentWorktreeBranch } from '../../repository/git-worktrees.js';
-import { queueGitOperation, queueWrite } from '../../write-queue.js';
+import { queueGitOperation } from '../../write-queue.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { fastForward } from './git-fast-forward.js';
+import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
+import { fastForward } from '../move/fast-forward.js';
 import { parseGitOid, type SnapshotCommandRunner } from '../git-immutable-snapshot.js';
 import { assertNoGitOperationInProgress } from '../sync/git-preflight.js';
 import { applyPreparedDirtyRemoteMerge } from './git-remote-dirty-merge.js';
@@ -60,13 +61,14 @@ async function applyPreparation(
     return preparedRemoteMergeDriftFailure(context, 'workspace_changed', changedFiles);
   }
   if (preparation.kind === 'dirty') {
-    return queueWrite(repo.root, () =>
-      applyPreparedDirtyRemoteMerge({ ...context, preparation, hasMoved }),
-    );
+    return applyPreparedDirtyRemoteMerge({ ...context, preparation });
   }
   const commit = remote.remoteCommit;
   const result = await fastForward({ repoRoot: repo.root, commit, gitRunner, commandRunner });
   if (result.ok) return successfulRemoteMerge(remote, 'fast_forward');
+  if (result.undone && result.error instanceof ChangedMeanwhileError) {
+    return preparedRemoteMergeDriftFailure(context, 'workspace_changed', changedFiles);
+  }
   const details = { defaultStep: 'fast-forward', isRolledBack: result.undone } as const;
   return interruptedRemoteMerge(context, result.error, details);
 }

@@ -1,9 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../../types/git.js';
-import { readCurrentHead } from '../git-branch.js';
-import { readPrivateFiles, replaceIndex } from '../git-index.js';
-import { isWritten } from './git-interrupted-write.js';
-import { applyPatch, checkPatch } from './git-patch.js';
+import type { GitRunner } from '../git-command.js';
+import type { SnapshotCommandRunner } from '../git-immutable-snapshot.js';
+import { readRepositoryChanges } from '../git-status.js';
+import { runnerAt } from '../git-step.js';
+import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
+import { moveWorktree } from '../move/worktree-move.js';
+import type { DirtyRemoteMergePreparation } from './git-remote-preparations.js';
 import {
   allMergedPaths,
   interruptedRemoteMerge,
@@ -11,14 +14,6 @@ import {
   type RemoteMergeContext,
   successfulRemoteMerge,
 } from './git-remote-results.js';
-import {
-  type DirtyRemoteMerge,
-  RECOVERY_REFLOG_MESSAGE,
-  type RemoteMergeProgress,
-  rollbackInterruptedMerge,
-} from './git-remote-rollback.js';
-import { readRepositoryChanges } from '../git-status.js';
-import { failedAt, type GitStep, runnerAt } from '../git-step.js';
 
 function recoveryReference(now: Date): string {
   return `refs/corvane/recovery/remote-merge-${now.getTime()}-${randomBytes(4).toString('hex')}`;
@@ -29,68 +24,54 @@ function recoveryReference(now: Date): string {
  * recovery ref keeps them while the worktree is in between.
  */
 export async function applyPreparedDirtyRemoteMerge(
-  merge: RemoteMergeContext &
-    DirtyRemoteMerge & {
-      readonly now: () => Date;
-      /** Whether the worktree is no longer what was prepared. */
-      readonly hasMoved: () => Promise<boolean>;
-    },
+  merge: RemoteMergeContext & {
+    readonly preparation: DirtyRemoteMergePreparation;
+    readonly gitRunner: GitRunner;
+    readonly commandRunner: SnapshotCommandRunner;
+    readonly now: () => Date;
+  },
 ): Promise<AppliedRemoteMerge | RemoteMergeFailure> {
-  const { remote, preparation, commandRunner } = merge;
-  const { repoRoot, branch, snapshot, rebased, changedFiles, patchPath } = preparation;
-  const { remoteCommit } = remote;
-  const at = (step: GitStep) => runnerAt(step, merge.gitRunner);
-  const run = async (step: GitStep, ...args: string[]) => (await at(step)(repoRoot, args)).stdout;
-  const patch = { repoRoot, patchPath, commandRunner };
-
-  const progress: RemoteMergeProgress = {
-    recoveryRef: '',
-    patch: 'none',
-    branch: 'none',
-    privateFiles: null,
-  };
+  const { remote, preparation, gitRunner, commandRunner } = merge;
+  const { repoRoot, branch, snapshot, rebased, changedFiles } = preparation;
+  const recoveryRef = recoveryReference(merge.now());
+  const recovery = [recoveryRef, snapshot.snapshotCommit];
+  // What it kept is in the files again; if it stays for once, it does no harm.
+  const deleteRecoveryRef = () =>
+    gitRunner(repoRoot, ['update-ref', '-d', ...recovery]).catch(() => undefined);
+  const failure = {
+    defaultStep: 'merge remote',
+    files: allMergedPaths(remote, changedFiles),
+  } as const;
   try {
-    if (preparation.hasPatch) await checkPatch(patch);
-    if (await merge.hasMoved()) {
-      return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
-    }
-    const privateFiles = await readPrivateFiles(repoRoot, merge.gitRunner);
-
-    progress.recoveryRef = recoveryReference(merge.now());
-    const recovery = [progress.recoveryRef, snapshot.snapshotCommit];
-    const message = ['-m', RECOVERY_REFLOG_MESSAGE];
-    await run('create recovery ref', 'update-ref', ...message, ...recovery, '');
-
-    if (preparation.hasPatch) {
-      progress.patch = 'begun';
-      await applyPatch(patch);
-      progress.patch = 'done';
-    }
-
-    progress.branch = 'begun';
-    const move = [`refs/heads/${branch}`, remoteCommit, snapshot.baseCommit];
-    await run('advance branch', 'update-ref', '-m', 'Corvane merged remote changes', ...move);
-    progress.branch = 'done';
-    progress.privateFiles = privateFiles;
-    await replaceIndex(repoRoot, remoteCommit, privateFiles, at('reset index'));
-
-    const head = await readCurrentHead(merge.repo, merge.gitRunner);
-    const write = { wanted: rebased.rebasedCommit, other: snapshot.snapshotCommit };
-    if (head !== remoteCommit || !(await isWritten({ repoRoot, ...write, commandRunner }))) {
-      const mismatch = 'The merged workspace did not match the verified snapshot.';
-      throw failedAt('verify merged workspace', new Error(mismatch));
-    }
-
-    // The ref goes last: a failure up to here still needs it for the way back.
-    const changes = await readRepositoryChanges(repoRoot, at('status'));
-    await run('merge remote', 'update-ref', '-d', ...recovery);
-    return successfulRemoteMerge(remote, 'preserve_local_changes', changes);
+    const message = ['-m', 'Corvane remote merge recovery'];
+    const create = ['update-ref', ...message, ...recovery, ''];
+    await runnerAt('create recovery ref', gitRunner)(repoRoot, create);
   } catch (error) {
-    return interruptedRemoteMerge(merge, error, {
-      defaultStep: 'merge remote',
-      files: allMergedPaths(remote, changedFiles),
-      isRolledBack: await rollbackInterruptedMerge(merge, progress),
-      recoveryRef: progress.recoveryRef,
-    });
+    await deleteRecoveryRef();
+    return interruptedRemoteMerge(merge, error, failure);
   }
+  const move = await moveWorktree({
+    repoRoot,
+    branch,
+    from: snapshot.baseCommit,
+    to: remote.remoteCommit,
+    files: { from: snapshot.snapshotCommit, to: rebased.rebasedCommit },
+    reason: 'Corvane merged remote changes',
+    recoveryRef,
+    gitRunner,
+    commandRunner,
+  });
+  if (move.ok || move.undone) await deleteRecoveryRef();
+  if (move.ok) {
+    // The merge is done, whether or not Git can still tell what it looks like.
+    const changes = await readRepositoryChanges(repoRoot, gitRunner).catch(
+      () => preparation.changes,
+    );
+    return successfulRemoteMerge(remote, 'preserve_local_changes', changes);
+  }
+  if (move.undone && move.error instanceof ChangedMeanwhileError) {
+    return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
+  }
+  const isRolledBack = move.undone;
+  return interruptedRemoteMerge(merge, move.error, { ...failure, isRolledBack, recoveryRef });
 }

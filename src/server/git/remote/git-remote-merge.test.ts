@@ -147,13 +147,16 @@ test('a password that the user no longer tracks is not tracked again', async () 
   expect(await user.read('local.env')).toBe('old');
 });
 
-test('other rules for ignored files are no obstacle', async () => {
+test('what was ignored stays ignored here when the colleague removes the rule', async () => {
   const { user, repo } = await behindClone({ '.gitignore': '.DS_Store\n' });
+  const hidden = ['keys/[1] #.log', 'keys/a\nb.log', '! old .log'];
   await user.write('.DS_Store', 'ignored from now on');
-  await user.write('old.log', 'ignored until now');
+  for (const file of hidden) await user.write(file, 'never publish this');
   await user.write('plan.md', mine);
   expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
-  expect(await user.git('status', '--porcelain')).toBe('M plan.md\n?? old.log');
+  expect(await user.git('status', '--porcelain')).toBe('M plan.md');
+  await user.write('new.log', 'no rule was there for it');
+  expect(await user.git('status', '--porcelain')).toBe('M plan.md\n?? new.log');
 });
 
 test('a filter holds for the files that come along with it', async () => {
@@ -271,12 +274,10 @@ test(
     await user.write('.git/info/exclude', '.gitignore\n');
     const steps = [
       ['Corvane remote merge recovery', 'after', 'create recovery ref'],
-      ['--include=*.gitattributes', 'before', 'merge remote'],
-      ['--exclude=*.gitattributes', 'after', 'merge remote'],
-      ['Corvane merged remote changes', 'before', 'advance branch'],
-      ['Corvane merged remote changes', 'after', 'advance branch'],
+      ['--no-recurse-submodules -m -u', 'after', 'merge remote'],
       ['read-tree --reset', 'after', 'reset index'],
-      ['update-ref -d', 'before', 'merge remote'],
+      ['ls-files --modified', 'after', 'merge remote'],
+      ['Corvane merged remote changes', 'before', 'advance branch'],
     ] as const;
     for (const [fragment, moment, step] of steps) {
       const killed = intervening(fragment, moment, () => Promise.reject(new Error('killed')));
@@ -288,18 +289,23 @@ test(
       expect(await user.git('rev-parse', 'HEAD')).toBe(head);
       await expectNothingLeft(user);
     }
-    expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
+    // From here on the merge is done.
+    const late = intervening('Corvane merged remote changes', 'after', () =>
+      Promise.reject(new Error('killed')),
+    );
+    const merge = { repo, allowLocalChanges: true, ...late };
+    expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true });
     expect(await user.git('rev-parse', 'HEAD')).toBe(remoteCommit);
+    await expectNothingLeft(user);
   },
 );
 
-test('a patch that Git cannot write whole is taken back', async () => {
+test('a merge that meets an obstacle halfway is taken back', async () => {
   const { user, colleague, repo } = await behindClone(theirs);
   await colleague.write('notes.log', 'shared\n');
   await colleague.git('add', '--force', 'notes.log');
   await colleague.publish({ 'zebra.md': 'new\n' });
   await user.write('plan.md', mine);
-  // Git finds out only while writing that a file cannot take the place of a folder.
   await user.write('notes.log/private.log', 'ignored\n');
   expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({
     code: 'merge_failed',
@@ -326,23 +332,18 @@ test('what is saved during the merge survives it', async () => {
 
   const head = await user.git('rev-parse', 'HEAD');
   await colleague.publish(theirs);
-  // An edit of the very line that came from the remote cannot be told apart from it.
-  const edited = both.replace('FIVE, theirs', 'FIVE, edited');
-  const result = await mergeDuring('plan.md', edited);
-  expect(result).toMatchObject({ code: 'recovery_required' });
+  const edited = mine.replace('three', 'THREE');
+  expect(await mergeDuring('plan.md', edited)).toMatchObject({ code: 'workspace_changed' });
   expect(await user.read('plan.md')).toBe(edited);
   expect(await user.git('rev-parse', 'HEAD')).toBe(head);
-  const ref = await user.git('for-each-ref', '--format=%(refname)', 'refs/corvane/recovery');
-  expect(result).toHaveProperty('agentPrompt', expect.stringContaining(`Recovery ref: ${ref}\n`));
-  expect(await user.git('show', `${ref}:plan.md`)).toBe(edited.trim());
-  expect(await user.git('show', `${ref}~:plan.md`)).toBe(mine.trim());
+  await expectNothingLeft(user);
 });
 
 test('a sync that runs beside a merge waits for it', async () => {
   const { user, repo } = await behindClone(theirs);
   await user.write('plan.md', mine);
   let sync: ReturnType<typeof syncSelectedFiles> | undefined;
-  const slow = intervening('--exclude=*.gitattributes', 'after', async () => {
+  const slow = intervening('Corvane merged remote changes', 'before', async () => {
     sync = syncSelectedFiles({ repo, allChanges: true });
     // Long enough to commit the worktree as it stands.
     await setTimeout(1000);

@@ -23,16 +23,12 @@ export interface CleanRemoteMergePreparation extends Preparation {
   readonly kind: 'clean';
 }
 
-/** A worktree with changes: a patch brings the remote's part into its files. */
+/** A worktree with changes, which stay uncommitted on top of the remote's. */
 export interface DirtyRemoteMergePreparation extends Preparation {
   readonly kind: 'dirty';
   readonly changes: readonly RepositoryChange[];
   readonly snapshot: ImmutableGitSnapshot;
   readonly rebased: RebasedGitSnapshot;
-  readonly patchPath: string;
-  readonly verificationIndexPath: string;
-  /** False when the remote's changes are already in the files. */
-  readonly hasPatch: boolean;
 }
 
 export type RemoteMergePreparation = CleanRemoteMergePreparation | DirtyRemoteMergePreparation;

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type {
@@ -13,7 +13,6 @@ import {
   rebaseImmutableGitSnapshot,
   type SnapshotCommandRunner,
 } from '../git-immutable-snapshot.js';
-import { checkPatch, writePatch } from './git-patch.js';
 import { assertNoGitOperationInProgress, type PathTest } from '../sync/git-preflight.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 import type {
@@ -134,12 +133,6 @@ async function prepareDirtyRemoteMerge(
     });
   }
 
-  const patchPath = path.join(folder, 'remote.patch');
-  const patch = { repoRoot, patchPath, commandRunner };
-  await writePatch(patch, snapshotCommit, rebased.rebasedCommit);
-  if (await hasDrifted(guard, baseline)) return drifted();
-  const hasPatch = (await stat(patchPath)).size > 0;
-  if (hasPatch) await checkPatch(patch);
   if (await hasDrifted(guard, baseline)) return drifted();
   return {
     kind: 'dirty',
@@ -152,9 +145,6 @@ async function prepareDirtyRemoteMerge(
     changes,
     snapshot,
     rebased,
-    patchPath,
-    verificationIndexPath: path.join(folder, 'verification.index'),
-    hasPatch,
   };
 }
 

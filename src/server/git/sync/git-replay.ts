@@ -1,6 +1,7 @@
 import { remoteBranchRef } from '../git-branch.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
-import { moveBranch } from '../remote/git-fast-forward.js';
+import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
+import { moveWorktree } from '../move/worktree-move.js';
 import { mergeTreeArguments } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
@@ -40,11 +41,22 @@ async function rebasedCommit(
   });
 }
 
-async function moveOnto(run: SyncRun, commit: string): Promise<void> {
-  const { repo, gitRunner } = run;
-  const checkout = ['checkout', '--quiet', '--no-overwrite-ignore', '-B', repo.branch, commit];
-  const move = await moveBranch({ repoRoot: repo.root, commit, gitRunner }, checkout);
-  if (!move.ok) throw replayFailure(run, move.error, move.undone);
+async function moveOnto(run: SyncRun, from: string, to: string): Promise<void> {
+  const { repo, gitRunner, commandRunner } = run;
+  const move = await moveWorktree({
+    repoRoot: repo.root,
+    branch: repo.branch,
+    from,
+    to,
+    reason: 'Corvane put the commit on top of the remote branch',
+    hook: ['post-checkout', '--', from, to, '1'],
+    gitRunner,
+    commandRunner,
+  });
+  if (move.ok) return;
+  const { error, undone } = move;
+  if (error instanceof ChangedMeanwhileError && error.what === 'branch') throw headChanged(run);
+  throw replayFailure(run, error, undone);
 }
 
 /**
@@ -66,13 +78,6 @@ export async function replayOnRemote(run: SyncRun, commit: string): Promise<stri
   const rebased = await rebasedCommit(git, commit, remote, remoteTree);
 
   await assertHeadUnmoved(run, commit);
-  await moveOnto(run, rebased);
-  // Only the branch's log, if there is one, tells of a commit made in that very moment.
-  const previous = ['rev-parse', '--verify', '--quiet', `refs/heads/${branch}@{1}`] as const;
-  const replaced = await git(...previous).catch(() => commit);
-  if (replaced !== commit) {
-    await moveOnto(run, replaced);
-    throw headChanged(run);
-  }
+  await moveOnto(run, commit, rebased);
   return rebased;
 }

@@ -11,14 +11,14 @@ async function sync(clone: TestClone, options: Omit<SyncOptions, 'repo'> = { all
 }
 
 /** Does something once, right before the first Git command that starts with this word. */
-function slipIn(command: string, action: () => Promise<unknown>): GitRunner {
+function slipIn(command: string, action: () => Promise<unknown>): typeof runGitCommand {
   let done = false;
-  return async (cwd, args) => {
+  return async (cwd, args, options) => {
     if (!done && args.includes(command)) {
       done = true;
       await action();
     }
-    return runGitCommand(cwd, args);
+    return runGitCommand(cwd, args, options);
   };
 }
 
@@ -285,8 +285,9 @@ describe('while others work on', () => {
     const { user, colleague } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n4\n5\n' } });
     await colleague.publish({ 'a.md': '1\n2\n3\n4\nfive\n' });
     await user.write('a.md', 'one\n2\n3\n4\n5\n');
-    const gitRunner = slipIn('checkout', () => act(user));
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({ ok: false, step });
+    const commandRunner = slipIn('-u', () => act(user));
+    const result = await sync(user, { allChanges: true, commandRunner });
+    expect(result).toMatchObject({ ok: false, step });
     const texts = [await user.read('a.md'), await user.git('log', '--format=%s')].join('\n');
     expect(texts).toMatch(/newer|Mine/);
     expect(await user.git('branch', '--show-current')).toBe('main');

@@ -22,6 +22,7 @@ export interface SyncOptions extends MessageLanguage {
   readonly note?: string | undefined;
   readonly allChanges?: boolean | undefined;
   readonly gitRunner?: GitRunner | undefined;
+  readonly commandRunner?: typeof runGitCommand | undefined;
   readonly syncGuard?: GitSyncGuard | undefined;
   readonly operationPathExists?: PathTest | undefined;
 }
@@ -86,6 +87,7 @@ export async function syncSelectedFiles({
   note = '',
   allChanges = false,
   gitRunner = runGitCommand,
+  commandRunner = runGitCommand,
   syncGuard = createGitSyncGuard({ repo, gitRunner }),
   operationPathExists,
   ...language
@@ -103,6 +105,7 @@ export async function syncSelectedFiles({
     note: note.trim(),
     allChanges,
     gitRunner,
+    commandRunner,
     guard: syncGuard,
     files: selection,
     retryCount: 0,

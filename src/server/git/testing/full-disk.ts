@@ -6,6 +6,10 @@ export function gitOnFullDisk(blocks: number): typeof runGitCommand {
   const script = `trap "" XFSZ; ulimit -f ${blocks}; exec git "$@"`;
   return (cwd, args, options) => {
     const env = { ...process.env, LANGUAGE: 'en', ...options?.environment };
-    return runExternalCommand('sh', ['-c', script, 'git', ...args], { cwd, env });
+    return runExternalCommand('sh', ['-c', script, 'git', ...args], {
+      cwd,
+      env,
+      input: options?.input,
+    });
   };
 }

@@ -1,0 +1,87 @@
+import path from 'node:path';
+import { entryStatus } from '../../repository/entry-types.js';
+import type { runGitCommand } from '../git-command.js';
+
+type EntryKind = 'none' | 'file' | 'submodule';
+
+/** A path that holds something else in the new commit. */
+export interface IncomingEntry {
+  readonly path: string;
+  readonly before: EntryKind;
+  readonly after: EntryKind;
+}
+
+function entryKind(mode: string): EntryKind {
+  if (mode === '000000') return 'none';
+  return mode === '160000' ? 'submodule' : 'file';
+}
+
+/** Reads what Git prints for "--raw", "--no-renames" and "-z". */
+function incomingEntries(output: string): IncomingEntry[] {
+  const fields = output.split('\0').values();
+  const entries: IncomingEntry[] = [];
+  for (const field of fields) {
+    const file = fields.next().value;
+    if (file === undefined) break;
+    const [before = '', after = ''] = field.slice(1).split(' ');
+    entries.push({ path: file, before: entryKind(before), after: entryKind(after) });
+  }
+  return entries;
+}
+
+export interface IncomingFiles {
+  /** Without what the user keeps off this disk. */
+  readonly entries: readonly IncomingEntry[];
+  /** Paths outside the part of the repository that is checked out. */
+  readonly notCheckedOut: readonly string[];
+}
+
+/**
+ * Has Git write the files in which two commits differ into an empty folder, as it would write them
+ * into the worktree: with line endings, filters and links. When it fails, nothing has happened yet.
+ */
+export async function writeIncomingFiles({
+  repoRoot,
+  gitFolder,
+  from,
+  to,
+  target,
+  indexPath,
+  run,
+}: {
+  readonly repoRoot: string;
+  readonly gitFolder: string;
+  readonly from: string;
+  readonly to: string;
+  readonly target: string;
+  readonly indexPath: string;
+  readonly run: typeof runGitCommand;
+}): Promise<IncomingFiles> {
+  const environment = {
+    GIT_DIR: gitFolder,
+    GIT_WORK_TREE: target,
+    GIT_INDEX_FILE: indexPath,
+  };
+  const git = async (...args: string[]) => (await run(repoRoot, args, { environment })).stdout;
+  await git('read-tree', from);
+  const settings = ['-c', 'core.longPaths=true'];
+  await git(...settings, 'read-tree', '--no-recurse-submodules', '-m', '-u', from, to);
+
+  const difference = ['diff-tree', '-r', '--raw', '--no-renames', '--no-abbrev', '-z', from, to];
+  const entries = incomingEntries(await git(...difference));
+  const isWritten = ({ path: file, after }: IncomingEntry) =>
+    after !== 'file' || entryStatus(path.join(target, file)) !== null;
+  if (entries.every(isWritten)) return { entries, notCheckedOut: [] };
+
+  const listed = (await git('ls-files', '-t', '-z')).split('\0');
+  const skipped = new Set(
+    listed.filter((line) => line.startsWith('S ')).map((line) => line.slice(2)),
+  );
+  const missing = entries.filter((entry) => !isWritten(entry));
+  const lost = missing.find((entry) => !skipped.has(entry.path));
+  if (lost) throw new Error(`Git could not write ${lost.path}`);
+  return {
+    entries: entries.filter(isWritten),
+    notCheckedOut: missing.map((entry) => entry.path),
+  };
+}

@@ -1,0 +1,37 @@
+import { worktreeGitFolder } from '../../repository/head-files.js';
+import { queueWrite } from '../../write-queue.js';
+import { branchCommit } from '../git-branch.js';
+import { runGitCommand } from '../git-command.js';
+import { takeBack } from './file-moves.js';
+import { findIndexLock } from './index-lock.js';
+import { abandonedMoves, openMoveFolder, readJournal, removeMoveFolder } from './move-journal.js';
+
+async function settleMove(repoRoot: string, gitFolder: string, folder: string): Promise<void> {
+  const moveFolder = openMoveFolder(repoRoot, folder);
+  const lock = await findIndexLock(gitFolder, folder);
+  const journal = await readJournal(moveFolder);
+  const commit = journal && (await branchCommit({ root: repoRoot }, journal.branch));
+  if (journal && commit === journal.from) {
+    takeBack({ repoRoot, folder: moveFolder.files, entries: journal.entries });
+  }
+  // The branch moves last: from then on only the index is missing.
+  if (journal && commit === journal.to) await lock?.install();
+  else await lock?.release();
+  if (journal?.recoveryRef) {
+    await runGitCommand(repoRoot, ['update-ref', '-d', journal.recoveryRef]);
+  }
+  await removeMoveFolder(repoRoot, folder);
+}
+
+/**
+ * Finishes or takes back what a killed process left half moved; what was saved since stays. Never
+ * rejects: what cannot be put back now is kept for the next time.
+ */
+export async function settleInterruptedMoves(repoRoot: string): Promise<void> {
+  const gitFolder = await worktreeGitFolder(repoRoot);
+  for (const folder of await abandonedMoves(gitFolder).catch(() => [])) {
+    await queueWrite(repoRoot, () => settleMove(repoRoot, gitFolder, folder)).catch(
+      () => undefined,
+    );
+  }
+}

@@ -83,6 +83,28 @@ function sparesPreview(doc: Text, edit: TextReplacement, preview: PreviewRange):
   return !isEmptyLine || to === doc.length || doc.lineAt(to + 1).text.trim() === '';
 }
 
+/** The line that a document lacks before or behind a table at its edge. */
+function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: TextReplacement } {
+  return {
+    changes: isBehind ? { from: to, to, insert: '\n\n' } : { from, to: from, insert: '\n' },
+  };
+}
+
+/** Browsers type nothing where there is no line, so it has to be there before the text is. */
+const linesAreMade = EditorView.domEventHandlers({
+  keydown({ key, ctrlKey, altKey, metaKey }, view) {
+    const isTyping = (key.length === 1 || key === 'Process') && !metaKey && ctrlKey <= altKey;
+    const { state } = view;
+    const { head, empty } = state.selection.main;
+    const table = previewsAt(state, head).find(({ type }) => type === 'table');
+    if (!table || !isTyping || !empty || state.readOnly) return;
+    const isBehind = head === table.to;
+    const line = missingLine(table, isBehind);
+    const anchor = isBehind ? head + line.changes.insert.length : head;
+    view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });
+  },
+});
+
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const { startState, docChanged, changes } = transaction;
@@ -103,14 +125,17 @@ const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const isBehind = edit.from === preview.to;
   if (edits.length > 1 || (!isBehind && edit.to !== preview.from)) return [];
   if (edit.from === edit.to) {
-    // At the start and the end of a document a table can have no line beside it: this makes one.
-    return isBehind
-      ? [{ changes: { from: edit.from, insert: '\n\n' } }, transaction]
-      : [transaction, { changes: { from: edit.from, insert: '\n' } }];
+    const line = missingLine(preview, isBehind);
+    return isBehind ? [line, transaction] : [transaction, line];
   }
   if (preview.type === 'table') return [];
   const anchor = isBehind ? preview.to : preview.from;
   return { selection: { anchor }, scrollIntoView: true };
 });
 
-export const hiddenText: Extension = [tablesAreWalkedOver, tablesAreLeft, previewsAreSpared];
+export const hiddenText: Extension = [
+  tablesAreWalkedOver,
+  tablesAreLeft,
+  linesAreMade,
+  previewsAreSpared,
+];

@@ -1,0 +1,88 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type EditorPage, openEditor } from './testing/editor-page.js';
+
+const TABLE = '| a |\n| --- |\n| 1 |';
+const DIAGRAM = '```mermaid\nflowchart TD\n```';
+
+let page: EditorPage;
+
+beforeAll(async () => {
+  page = await openEditor('');
+});
+
+/** A text with "#" for the block and "^" for the cursor, or for both ends of what is selected. */
+async function press(text: string, block: string, keys: string): Promise<string> {
+  const { editor, view } = page;
+  const marked = text.replace('#', block);
+  const ends = [...marked.matchAll(/\^/g)].map(({ index }, before) => index - before);
+  editor.setValue('');
+  editor.setValue(marked.replaceAll('^', ''));
+  view.dispatch({ selection: { anchor: ends[0] ?? 0, head: ends.at(-1) ?? 0 } });
+  editor.focus();
+  await userEvent.keyboard(keys);
+
+  const { from, to, empty } = view.state.selection.main;
+  const after = editor.getValue();
+  const selected = empty ? '^' : `^${after.slice(from, to)}^`;
+  return (after.slice(0, from) + selected + after.slice(to)).replace(block, '#');
+}
+
+describe.each([TABLE, DIAGRAM])('beside the preview of %j', (block) => {
+  const isTable = block === TABLE;
+
+  test.each([
+    ['{Backspace}', 'a\n#\n^b', isTable ? 'a\n#\n^b' : 'a\n#^\nb'],
+    ['{Delete}', 'a^\n#\nb', isTable ? 'a^\n#\nb' : 'a\n^#\nb'],
+    ['{Control>}{Backspace}{/Control}', 'a\n#\n^b', isTable ? 'a\n#\n^b' : 'a\n#^\nb'],
+    ['{Alt>}{ArrowUp}{/Alt}', 'a\n#\n^b', 'a\n#\n^b'],
+    ['{Alt>}{ArrowDown}{/Alt}', 'a^\n#\nb', 'a^\n#\nb'],
+    ['{ArrowRight}', 'a^\n#\nb', isTable ? 'a\n#\n^b' : 'a\n^#\nb'],
+    ['{ArrowLeft}', 'a\n#\n^b', isTable ? 'a^\n#\nb' : 'a\n#^\nb'],
+    ['{Enter}', 'a^\n#\nb', 'a\n^\n#\nb'],
+    ['x', 'a\n\n#\n^\nb', 'a\n\n#\nx^\nb'],
+    ['{Shift>}{ArrowDown}{/Shift}x', '^a\n#\nb', 'x^b'],
+  ])('%s in %j', async (keys, text, expected) => {
+    expect(await press(text, block, keys)).toBe(expected);
+  });
+});
+
+test('arrows lead over tables and through the lines of other blocks', async () => {
+  const down = '{ArrowDown}';
+  expect(await press('^\n#\n', TABLE, down)).toBe('\n#\n^');
+  expect(await press('\n#\n^', TABLE, '{ArrowUp}')).toBe('^\n#\n');
+  expect(await press('^\n#\n', DIAGRAM, down)).toBe('\n^#\n');
+  expect(await press('^\n#\n', DIAGRAM, down + down)).toBe('\n```mermaid\n^flowchart TD\n```\n');
+  expect(await press('\n#\n^', DIAGRAM, '{ArrowUp}')).toBe('\n```mermaid\nflowchart TD\n^```\n');
+});
+
+test('a table at the edge of a document gets a line to write in', async () => {
+  expect(await press('^#', TABLE, 'ab')).toBe('ab^\n#');
+  expect(await press('#^', TABLE, 'ab')).toBe('#\n\nab^');
+  expect(await press('#^', TABLE, 'a{Control>}z{/Control}')).toBe('#^');
+  expect(await press('#^', TABLE, '{Backspace}{Control>}{Backspace}{/Control}')).toBe('#^');
+});
+
+test('an empty line keeps a text from becoming a row of the table above', async () => {
+  expect(await press('#\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
+  expect(await press('#\n\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
+});
+
+test('a table stays text while it is written', async () => {
+  expect(await press('^', TABLE, '| a | b |{Enter}| --- | --- |')).toBe(
+    '| a | b |\n| --- | --- |^',
+  );
+  const previews = () => page.view.dom.querySelectorAll('.cm-live-block-preview-table').length;
+  expect(previews()).toBe(0);
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(previews()).toBe(1);
+});
+
+test('the cursor leaves a table when Live mode begins', () => {
+  const { editor, view, setMode } = page;
+  setMode('source');
+  editor.setValue(`a\n${TABLE}\nb`);
+  view.dispatch({ selection: { anchor: 6 } });
+  setMode('live');
+  expect(view.state.selection.main.head).toBe(editor.getValue().indexOf('b'));
+});

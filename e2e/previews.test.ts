@@ -13,7 +13,7 @@ test('every kind of file shows what is in it', async () => {
       'README.md': '# Files\n\n![dot](dot.png)\n',
       'dot.png': PIXEL,
       'data.csv': 'name,value\n"a, b",1\n',
-      'data.json': '{"list":[1,{"deep":null}]}',
+      'data.json': '{"list":[1,{"deep":null}],"id":12345678901234567890}',
       'data.jsonl': '{"a":1}\nbroken\n',
       'page.html':
         '<h1>Framed</h1><script>try { parent.document.title = "reached" } catch {}</script>',
@@ -28,6 +28,7 @@ test('every kind of file shows what is in it', async () => {
     ['dot.png', '.file-preview-image img'],
     ['data.csv', 'td:text-is("a, b")'],
     ['data.json', '.json-tree-meta:text-is("Array(2)")'],
+    ['data.json', '.json-tree-value:text-is("12345678901234567890")'],
     ['data.jsonl', '.ndjson-record-invalid'],
     ['code.py', 'code.language-code:has-text("print")'],
     ['thing.bin', '.file-preview-message h1'],

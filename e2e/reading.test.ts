@@ -82,7 +82,7 @@ test('a link leads to a heading, also where the page has an element of its name'
   const { page } = await openWorkbench({
     files: {
       'README.md': '# Team notes\n\n[tree](a.md#file-tree)\n',
-      'a.md': `# A\n\n[again](#file-tree)\n\n${text}## File tree\n\n${text}`,
+      'a.md': `# A\n\n[again](#filetree)\n\n${text}## File tree\n\n${text}`,
     },
   });
   const distance = () =>
@@ -204,6 +204,10 @@ test('selected lines stand in the address and open again from it', async () => {
 test('the outline follows the reader, and leads them', async () => {
   const { page } = await openWorkbench({ files: FILES, address: '/?file=docs/plan.md' });
   const active = page.locator('.outline-link.is-active');
+  // The last section is too short to reach the top.
+  await page.click('.outline-link:has-text("Part 60")');
+  await page.evaluate(() => new Promise((resolve) => void setTimeout(resolve, 100)));
+  expect(await active.textContent()).toBe('Part 60');
   await page.click('.outline-link:has-text("Part 40")');
   expect(await active.textContent()).toBe('Part 40');
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));

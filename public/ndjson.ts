@@ -1,3 +1,23 @@
+/** A number that JavaScript would round, as the file spells it. */
+export class WrittenNumber {
+  readonly text: string;
+
+  constructor(text: string) {
+    this.text = text;
+  }
+}
+
+/** Reads a JSON text; numbers that would come out otherwise than they stand there keep their text. */
+export function parseJsonAsWritten(text: string): unknown {
+  const keepText = (_key: string, value: unknown, context?: { readonly source?: string }) => {
+    const source = context?.source ?? '';
+    return typeof value === 'number' && source !== '' && String(value) !== source
+      ? new WrittenNumber(source)
+      : value;
+  };
+  return JSON.parse(text, keepText);
+}
+
 /** One line of a JSON Lines file; `line` counts from 1 and blank lines count too. */
 export type NdjsonRecord =
   | { readonly line: number; readonly valid: true; readonly value: unknown }
@@ -19,7 +39,7 @@ export function parseNdjsonRecords(source: string | null | undefined): NdjsonPar
 
 function parseLine(text: string, line: number): NdjsonRecord {
   try {
-    return { line, valid: true, value: JSON.parse(text) as unknown };
+    return { line, valid: true, value: parseJsonAsWritten(text) };
   } catch {
     return { line, valid: false, raw: text };
   }

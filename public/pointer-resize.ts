@@ -17,6 +17,7 @@ export function attachHorizontalPointerResize({
   if (!resizer || !onResize) return { destroy() {} };
 
   const startDrag = (press: PointerEvent) => {
+    if (press.button !== 0) return;
     press.preventDefault();
     classTarget?.classList.add(activeClass);
     resizer.setPointerCapture(press.pointerId);

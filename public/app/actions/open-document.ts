@@ -8,10 +8,12 @@ import {
 } from '../../document-tabs.js';
 import { beginDocumentNavigation, documentUrl } from '../core/current-document.js';
 import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
 import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { refreshPictures } from '../document/late-parts.js';
 import { renderRepositoryHeader } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import {
@@ -126,6 +128,7 @@ export async function navigateDocumentLocation(
     // The reader is there already, and stays at the same place.
     beginDocumentNavigation();
     await refreshCurrentDocument();
+    refreshPictures(elements.documentContent);
     return true;
   }
   captureActiveDocumentLocation();

@@ -26,7 +26,11 @@ export async function refreshCurrentDocument({
   const request = currentDocumentRequest();
   const revision = state.sourceRevision;
   if (!request || state.unsavedText) return;
+  state.documentRefreshId += 1;
+  const refreshId = state.documentRefreshId;
   const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
+  // A later refresh may be answered first, and knows better.
+  if (refreshId !== state.documentRefreshId) return;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
   if (isOtherText(answer.data)) commitOpenCell();
   if (revision !== state.sourceRevision) return;

@@ -1,3 +1,4 @@
+import { idMeantByFragment } from '../../heading-fragment.js';
 import { elements } from '../core/elements.js';
 import { layOutThrough } from './gradual-layout.js';
 
@@ -12,19 +13,21 @@ function idOf(fragment: string): string {
   }
 }
 
+function elementWithId(id: string): Element | null {
+  return id === '' ? null : documentContent.querySelector(`[id="${CSS.escape(id)}"]`);
+}
+
+function elementMeantBy(fragment: string): Element | null {
+  const ids = [...documentContent.querySelectorAll('[id]')].map((element) => element.id);
+  return elementWithId(idMeantByFragment(fragment, ids));
+}
+
 /** Scrolls to the element of the document that a fragment names; answers whether it has one. */
 export function showFragment(fragment: string): boolean {
   // Ids are the document's own: they may begin with a digit, or equal one of the page around it.
-  const id = CSS.escape(idOf(fragment));
-  const target = id === '' ? null : documentContent.querySelector(`[id="${id}"]`);
+  const target = elementWithId(idOf(fragment)) ?? elementMeantBy(idOf(fragment));
   if (!target) return false;
   layOutThrough(target);
   target.scrollIntoView({ block: 'start' });
   return true;
-}
-
-/** Whether the browser would look for a fragment in the page around the document. */
-export function isFragmentOfPage(fragment: string): boolean {
-  const element = document.getElementById(idOf(fragment));
-  return element !== null && !documentContent.contains(element);
 }

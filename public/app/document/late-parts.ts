@@ -39,7 +39,13 @@ function isDrawn(element: HTMLElement): boolean {
 function stampPicture(element: HTMLElement): void {
   const source = element.getAttribute('src') ?? '';
   const stamp = Math.round(performance.timeOrigin) + state.documentNavigationRequestId;
-  if (source.startsWith('/raw?')) element.setAttribute('src', source.replace('?', `?v=${stamp}&`));
+  if (!source.startsWith('/raw?')) return;
+  element.setAttribute('src', source.replace(/\?(?:v=\d+&)?/, `?v=${stamp}&`));
+}
+
+/** Shows pictures as they are on disk now, where the document around them has not changed. */
+export function refreshPictures(root: ParentNode): void {
+  for (const picture of root.querySelectorAll('img')) stampPicture(picture);
 }
 
 export function latePartsIn(root: ParentNode): HTMLElement[] {

@@ -29,6 +29,7 @@ const { documentBody, documentContent, documentOutline } = elements;
 
 const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
+let clickedId = '';
 
 function outlineEntry({ id, title, depth, sourceLine }: OutlineItem): HTMLElement {
   const label = createElement('span', 'outline-link-label', {}, [title]);
@@ -119,9 +120,21 @@ function centerActiveOutlineButton(entry: HTMLElement): void {
   });
 }
 
-/** Follows the reader; after a click in the outline the pane itself stays still. */
+function isInView(heading: Element | undefined): boolean {
+  if (!heading) return false;
+  const { top, bottom } = documentContent.getBoundingClientRect();
+  const place = heading.getBoundingClientRect();
+  return place.bottom > top && place.top < bottom;
+}
+
+/**
+ * Follows the reader. After a click in the outline the pane itself stays still, and so does the mark
+ * while its heading is in view: the last sections may be too short to reach the top.
+ */
 export function updateOutlineFromContentScroll(): void {
-  updateActiveOutline(activeOutlineIdFromScroll(), clickGuard.preserveForContentScroll());
+  const isLed = clickGuard.preserveForContentScroll();
+  const isThere = isLed && isInView(state.outlineHeadings.get(clickedId));
+  updateActiveOutline(isThere ? clickedId : activeOutlineIdFromScroll(), isLed);
 }
 
 export function handleOutlineClick(event: MouseEvent): void {
@@ -132,6 +145,7 @@ export function handleOutlineClick(event: MouseEvent): void {
   const id = entry?.dataset['outlineTarget'];
   if (!id) return;
   clickGuard.begin();
+  clickedId = id;
   const heading = state.outlineHeadings.get(id);
   if (heading) layOutThrough(heading);
   heading?.scrollIntoView({ block: 'start' });

@@ -5,7 +5,7 @@ import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
-import { isFragmentOfPage, showFragment } from '../document/fragment.js';
+import { showFragment } from '../document/fragment.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
@@ -41,7 +41,7 @@ export function handleDocumentClick(event: MouseEvent): void {
     return;
   }
   const fragment = target.closest('a[href^="#"]')?.getAttribute('href') ?? '';
-  if (isFragmentOfPage(fragment) && showFragment(fragment)) event.preventDefault();
+  if (fragment.length > 1 && showFragment(fragment)) event.preventDefault();
   const link = repositoryLinkFromClick(event, target);
   if (link) {
     event.preventDefault();
@@ -51,7 +51,9 @@ export function handleDocumentClick(event: MouseEvent): void {
   }
   if (isInteractive(target)) return;
   focusActiveDocumentSurface();
-  const gutterLine = lineFromDocumentGutterPoint(event);
+  // Who marks text begins or ends near the numbers, too.
+  const marksText = event.detail > 1 || document.getSelection()?.isCollapsed === false;
+  const gutterLine = marksText ? null : lineFromDocumentGutterPoint(event);
   const selectedCount = state.selectedLines.size;
   if (gutterLine !== null) {
     selectSourceRange(gutterLine, gutterLine, event);

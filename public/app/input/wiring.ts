@@ -30,7 +30,7 @@ import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
-import { handleDocumentTabsWheel } from '../tabs/tab-strip.js';
+import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
 import { handleDesktopPreferencesEvent } from './desktop-events.js';
 import { handleDocumentClick } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
@@ -105,6 +105,7 @@ export function wireEvents(): void {
 
   // Window
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
+  window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);

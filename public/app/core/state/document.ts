@@ -12,6 +12,8 @@ export interface DocumentState {
   goneFile: string;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;
+  /** Counts the refreshes, so that the answer to an older one is dropped. */
+  documentRefreshId: number;
   mode: ViewMode;
   /** Hash of what the page last loaded; changes to anything else come from outside. */
   lastWrittenHash: string | null;
@@ -41,6 +43,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     currentDocument: null,
     goneFile: '',
     documentNavigationRequestId: 0,
+    documentRefreshId: 0,
     mode: canEdit ? savedMode : 'preview',
     lastWrittenHash: null,
     outlineItems: [],

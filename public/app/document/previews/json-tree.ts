@@ -1,3 +1,4 @@
+import { WrittenNumber } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
 import { fillAsNeeded } from './long-list.js';
 
@@ -6,6 +7,7 @@ type JsonValueType = 'array' | 'null' | 'object' | 'string' | 'number' | 'boolea
 function jsonValueType(value: unknown): JsonValueType {
   if (value === null) return 'null';
   if (Array.isArray(value)) return 'array';
+  if (value instanceof WrittenNumber) return 'number';
   const type = typeof value;
   return type === 'string' || type === 'number' || type === 'boolean' ? type : 'object';
 }
@@ -16,7 +18,11 @@ function keyElements(key: string | null): Node[] {
 
 function primitiveNode(value: unknown, type: JsonValueType, key: string | null): HTMLElement {
   const text = createElement('span', `json-tree-value is-${type}`, {}, [
-    type === 'string' ? JSON.stringify(value) : String(value),
+    value instanceof WrittenNumber
+      ? value.text
+      : type === 'string'
+        ? JSON.stringify(value)
+        : String(value),
   ]);
   return createElement('div', `json-tree-node is-${type}`, {}, [
     createElement('div', 'json-tree-row', {}, [...keyElements(key), text]),
@@ -26,7 +32,8 @@ function primitiveNode(value: unknown, type: JsonValueType, key: string | null):
 /** A parsed JSON value as a tree that opens; only its first level stands open. */
 export function jsonTreeNode(value: unknown, key: string | null = null, depth = 0): HTMLElement {
   const type = jsonValueType(value);
-  if (typeof value !== 'object' || value === null) return primitiveNode(value, type, key);
+  if (typeof value !== 'object' || value === null || value instanceof WrittenNumber)
+    return primitiveNode(value, type, key);
 
   const entries = Object.entries(value);
   const summary = createElement('summary', 'json-tree-summary', {}, [

@@ -5,6 +5,7 @@ import type {
   TextFilePayload,
 } from '../../../../src/types/documents.js';
 import { attachImageLoadState } from '../../../image-preview.js';
+import { parseJsonAsWritten } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
 import { apiUrl } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -85,7 +86,7 @@ function codePreview(text: string, language: string, notice = ''): HTMLElement {
 
 function jsonPreview({ text, parseError }: TextFilePayload): HTMLElement {
   try {
-    const tree = jsonTreeNode(JSON.parse(text));
+    const tree = jsonTreeNode(parseJsonAsWritten(text));
     return createElement('section', 'file-preview-json', {}, [tree]);
   } catch {
     return codePreview(text, 'json', parseError || t('json.parseFallback'));

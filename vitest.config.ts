@@ -6,7 +6,7 @@ import { chromiumPath } from './src/desktop/shell/chromium/program.js';
 const editorPackages = 'autocomplete commands lang-markdown language search state view'
   .split(' ')
   .map((name) => `@codemirror/${name}`)
-  .concat('@lezer/highlight');
+  .concat('@lezer/highlight', '@lezer/markdown');
 
 export default defineConfig({
   test: {

@@ -16,6 +16,8 @@ import {
   lineNumbers,
   rectangularSelection,
 } from '@codemirror/view';
+import { Strikethrough } from '@lezer/markdown';
+import { frontmatterSyntax } from './frontmatter-syntax.js';
 import { undoHistory } from './undo-history.js';
 
 /** A plain text editor for Markdown. */
@@ -36,6 +38,6 @@ export const baseSetup: Extension = [
   highlightSelectionMatches(),
   keymap.of([...closeBracketsKeymap, ...defaultKeymap, ...historyKeymap]),
   // The page makes the links of pasted addresses.
-  markdown({ pasteURLAsLink: false }),
+  markdown({ pasteURLAsLink: false, extensions: [frontmatterSyntax, Strikethrough] }),
   EditorView.lineWrapping,
 ];

@@ -3,6 +3,7 @@ import { markdown } from '@codemirror/lang-markdown';
 import { EditorState } from '@codemirror/state';
 import { expect, test } from 'vitest';
 import { mdxLiteComponentBlockAtLines } from '../../content/mdx-lite/syntax.js';
+import { frontmatterSyntax } from './frontmatter-syntax.js';
 import {
   slashCommandCompletionSource,
   slashCommandsForLocale,
@@ -10,7 +11,10 @@ import {
 } from './slash-commands.js';
 
 async function offered(doc: string, locale = 'en'): Promise<string[] | null> {
-  const state = EditorState.create({ doc, extensions: markdown() });
+  const state = EditorState.create({
+    doc,
+    extensions: markdown({ extensions: frontmatterSyntax }),
+  });
   const source = slashCommandCompletionSource({ locale });
   const result: CompletionResult | null = await source(
     new CompletionContext(state, doc.length, true),

@@ -24,6 +24,7 @@ const MONOSPACED_FONT = `var(--font-mono, ui-monospace, SFMono-Regular, Menlo, M
 
 const sourceTheme = inBothThemes({
   '&, .cm-scroller': { backgroundColor: 'var(--panel)', color: 'var(--text)' },
+  '&': { '--active-line': 'var(--panel-weak)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { paddingInlineStart: 'var(--source-line-gutter-inset)' },
   '.cm-content': { caretColor: 'var(--text)' },
@@ -44,7 +45,7 @@ const sourceTheme = inBothThemes({
     lineHeight: 'var(--source-line-number-line-height)',
     textAlign: 'right',
   },
-  '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'var(--panel-weak)' },
+  '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'var(--active-line)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground':
     { backgroundColor: 'var(--text-selection-bg)' },
 });
@@ -81,9 +82,7 @@ const liveTheme = inBothThemes({
     lineHeight: 'var(--document-line-height)',
   },
   '.cm-line': { paddingInlineEnd: 'var(--document-inline-padding)' },
-  '&:not(.cm-focused) :is(.cm-activeLine, .cm-activeLineGutter)': {
-    backgroundColor: 'transparent',
-  },
+  '&:not(.cm-focused)': { '--active-line': 'transparent' },
 
   '.cm-live-heading': {
     paddingBlock: '0.45em 0.16em',

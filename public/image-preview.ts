@@ -1,5 +1,24 @@
-import { createTranslator, type LanguageTag, type Translator } from './i18n.js';
-import { WORKBENCH_MESSAGES } from './workbench-locales.js';
+import { createTranslator, type LanguageTag, messageCatalog, type Translator } from './i18n.js';
+
+/** Stand here so that the editor, a script of its own, need not bring all texts of the workbench. */
+export const IMAGE_FAILURE_TEXTS = {
+  'image.remoteFailure': [
+    'Network unavailable, access denied, or the link has expired',
+    '网络不可用、没有访问权限或链接已失效',
+  ],
+  'image.localFailure': [
+    'File missing, path incorrect, or image format could not be decoded',
+    '文件不存在、路径错误或图片格式无法解码',
+  ],
+  'image.failure': [
+    'Image failed to load: {label} ({reason})',
+    '图片加载失败：{label}（{reason}）',
+  ],
+  'image.inline': ['Inline image', '内嵌图片'],
+  'image.unknown': ['Unknown image', '未知图片'],
+} as const;
+
+const IMAGE_FAILURE_MESSAGES = messageCatalog(IMAGE_FAILURE_TEXTS);
 
 const FRAME_SELECTOR = '.tessen-image-frame, .file-preview-image';
 const NOTE_SELECTOR = '.tessen-image-error';
@@ -58,7 +77,7 @@ export function imageLoadFailureMessage(
   { src = '', alt = '' }: { readonly src?: string; readonly alt?: string },
   locale: LanguageTag = 'zh-CN',
 ): string {
-  const translate = createTranslator(WORKBENCH_MESSAGES, locale);
+  const translate = createTranslator(IMAGE_FAILURE_MESSAGES, locale);
   const source = src.trim();
   const reason = WEB_ADDRESS.test(source) ? 'image.remoteFailure' : 'image.localFailure';
   return translate('image.failure', {

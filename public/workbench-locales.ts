@@ -1,3 +1,4 @@
+import { IMAGE_FAILURE_TEXTS } from './image-preview.js';
 import { messageCatalog } from './i18n.js';
 
 /** Every text of the workbench page. */
@@ -759,20 +760,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'image.captionLabel': ['Caption', '说明文字'],
   'image.saveCaption': ['Save caption', '保存说明'],
   'image.updated': ['Image updated', '图片已更新'],
-  'image.remoteFailure': [
-    'Network unavailable, access denied, or the link has expired',
-    '网络不可用、没有访问权限或链接已失效',
-  ],
-  'image.localFailure': [
-    'File missing, path incorrect, or image format could not be decoded',
-    '文件不存在、路径错误或图片格式无法解码',
-  ],
-  'image.failure': [
-    'Image failed to load: {label} ({reason})',
-    '图片加载失败：{label}（{reason}）',
-  ],
-  'image.inline': ['Inline image', '内嵌图片'],
-  'image.unknown': ['Unknown image', '未知图片'],
+  ...IMAGE_FAILURE_TEXTS,
 
   'sourceSync.error': ['Sync failed', '同步失败'],
   'unsaved.failed': [

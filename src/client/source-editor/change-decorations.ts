@@ -20,18 +20,12 @@ import {
   linesOf,
   withLineFeeds,
 } from '../../../public/document-changes.js';
-import { createTranslator, type MessageCatalog, type Translator } from '../../../public/i18n.js';
+import { createTranslator, messageCatalog, type Translator } from '../../../public/i18n.js';
 import type { SourceLine } from '../../types/source-lines.js';
 
-const SOURCE_EDITOR_CHANGE_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    deletedText: 'Deleted text: {text}',
-    deletedLine: 'Deleted line {line}',
-  }),
-  'zh-CN': Object.freeze({
-    deletedText: '已删除文本：{text}',
-    deletedLine: '已删除第 {line} 行',
-  }),
+const SOURCE_EDITOR_CHANGE_MESSAGES = messageCatalog({
+  deletedText: ['Deleted text: {text}', '已删除文本：{text}'],
+  deletedLine: ['Deleted line {line}', '已删除第 {line} 行'],
 });
 
 /** What unpublished changes are measured against, and how they are shown. */

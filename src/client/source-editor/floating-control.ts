@@ -1,4 +1,4 @@
-const VIEWPORT_MARGIN = 8;
+const MARGIN = 8;
 
 interface FloatingControlOptions {
   /** Above the anchor's box, or centred on its top edge. */
@@ -7,23 +7,37 @@ interface FloatingControlOptions {
   readonly offset?: number;
 }
 
-/** The control is kept inside the viewport; where it is too large, its start stays in sight. */
-function insideViewport(start: number, size: number, viewportSize: number): number {
-  return Math.round(
-    Math.max(VIEWPORT_MARGIN, Math.min(start, viewportSize - size - VIEWPORT_MARGIN)),
-  );
+/** What can be seen of the editor around a control; without an editor, the viewport. */
+function visibleFrame(control: HTMLElement) {
+  const editor = control.closest('.cm-scroller')?.getBoundingClientRect();
+  return {
+    left: Math.max(0, editor?.left ?? 0),
+    top: Math.max(0, editor?.top ?? 0),
+    right: Math.min(window.innerWidth, editor?.right ?? Infinity),
+    bottom: Math.min(window.innerHeight, editor?.bottom ?? Infinity),
+  };
 }
 
-/** Shows a fixed-position control and places it against an anchor's box. */
+/** Keeps a control between two edges; where it is too large, its start stays in sight. */
+function between(from: number, to: number, start: number, size: number): number {
+  return Math.round(Math.max(from + MARGIN, Math.min(start, to - size - MARGIN)));
+}
+
+/** Shows a fixed-position control at its anchor, unless the anchor was scrolled out of sight. */
 export function positionFloatingControl(
   control: HTMLElement,
   anchor: DOMRect,
   { placement, offset = 0 }: FloatingControlOptions,
 ): void {
-  control.hidden = false;
+  const frame = visibleFrame(control);
+  control.hidden =
+    anchor.right <= frame.left ||
+    anchor.left >= frame.right ||
+    anchor.bottom <= frame.top ||
+    anchor.top >= frame.bottom;
   const { width, height } = control.getBoundingClientRect();
   const left = anchor.left + (anchor.width - width) / 2;
   const top = placement === 'edge' ? anchor.top - height / 2 : anchor.top - height - offset;
-  control.style.left = `${insideViewport(left, width, window.innerWidth)}px`;
-  control.style.top = `${insideViewport(top, height, window.innerHeight)}px`;
+  control.style.left = `${between(frame.left, frame.right, left, width)}px`;
+  control.style.top = `${between(frame.top, frame.bottom, top, height)}px`;
 }

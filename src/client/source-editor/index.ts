@@ -21,6 +21,7 @@ import {
 import { liveMarkdown } from './live-decorations.js';
 import { hasLiveSelection, keepTextBehindSelection } from './live-selection.js';
 import { createLiveTableInteraction } from './live-table.js';
+import { tableRowsInSight } from './live-table-rows.js';
 import { pasteThroughPage } from './paste.js';
 import { placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
@@ -110,6 +111,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           keepTextBehindSelection,
           liveEditingSuppression,
           liveMarkdown,
+          tableRowsInSight,
           liveKeys,
           showSourceOnFocus,
           liveMarkdownTheme(theme),

@@ -3,7 +3,7 @@ import type { CellPosition } from './live-table-source.js';
 
 /** The text field that stands in a cell while the cell's source is edited. */
 export interface CellField extends CellPosition {
-  readonly input: HTMLInputElement;
+  readonly input: HTMLTextAreaElement;
   readonly cell: HTMLElement;
   /** What the cell showed before. */
   readonly rendered: readonly Node[];
@@ -21,14 +21,10 @@ export function createCellInput(
   source: string,
   label: string,
   { commit, cancel, leave }: CellFieldHandlers,
-): HTMLInputElement {
-  const input = createElement('input', 'cm-live-table-cell-editor', {
-    type: 'text',
-    value: source,
-    'aria-label': label,
-    autocomplete: 'off',
-    spellcheck: 'false',
-  });
+): HTMLTextAreaElement {
+  // One line of source, which wraps as the cell does.
+  const attributes = { rows: 1, 'aria-label': label, autocomplete: 'off', spellcheck: 'false' };
+  const input = createElement('textarea', 'cm-live-table-cell-editor', attributes, [source]);
   for (const type of ['pointerdown', 'mousedown', 'click']) {
     input.addEventListener(type, (event) => event.stopPropagation());
   }
@@ -50,11 +46,11 @@ export function createCellInput(
 /** Puts the field into a cell, which keeps its height: the lines below must not jump. */
 export function placeCellInput(
   cell: HTMLElement,
-  input: HTMLInputElement,
+  input: HTMLTextAreaElement,
   caret: readonly [from: number, to: number] = [input.value.length, input.value.length],
 ): readonly Node[] {
   const rendered = Array.from(cell.childNodes);
-  cell.style.blockSize = `${cell.getBoundingClientRect().height}px`;
+  cell.style.blockSize = `${cell.offsetHeight}px`;
   cell.classList.add('is-editing');
   cell.replaceChildren(input);
   input.focus({ preventScroll: true });

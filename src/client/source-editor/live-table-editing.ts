@@ -17,10 +17,10 @@ import {
   adjacentCell,
   type CellPosition,
   type LiveTableBlock,
-  movedCell,
   tableBlockAtLine,
   tableChanges,
 } from './live-table-source.js';
+import { movedCell } from './live-table-moves.js';
 import type { TableEdit } from './live-table-tools.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
@@ -30,6 +30,8 @@ export interface TableEditing {
   readonly selection: () => LiveTableSelection | null;
   readonly select: (selection: LiveTableSelection) => void;
   readonly clear: (options?: { readonly commit?: boolean }) => void;
+  /** Clears the selection and puts the cursor below the table: what is typed next stands there. */
+  readonly leave: (options?: { readonly commit?: boolean }) => void;
   /** Edits the selected cell, when it is one. */
   readonly openCell: () => boolean;
   readonly isCellOpen: () => boolean;
@@ -111,7 +113,7 @@ export function createTableEditing(
 
     const input = createCellInput(source, translate('cell.edit'), {
       commit: commitCell,
-      cancel: () => clear({ commit: false }),
+      cancel: () => leave({ commit: false }),
       leave: () => {
         if (field?.input === input) leaveCell(field);
       },
@@ -154,6 +156,7 @@ export function createTableEditing(
     if (neighbour) {
       selection = selectionOfCell(neighbour);
       openCell();
+      field?.cell.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     }
     return true;
   }
@@ -186,6 +189,16 @@ export function createTableEditing(
     scheduleRefresh();
   }
 
+  function leave(options?: { readonly commit?: boolean }): void {
+    const startLine = selection?.startLine ?? 0;
+    clear(options);
+    const view = getView();
+    const table = view && tableBlockAtLine(view.state.doc, startLine);
+    if (!table) return;
+    const below = Math.min(table.from + table.source.length + 1, view.state.doc.length);
+    view.dispatch({ selection: { anchor: below } });
+  }
+
   return {
     selection: () => selection,
     select(next) {
@@ -193,6 +206,7 @@ export function createTableEditing(
       refresh();
     },
     clear,
+    leave,
     openCell,
     isCellOpen: () => field !== null,
     commitCell,
@@ -214,21 +228,22 @@ export function createTableEditing(
       refresh();
     },
 
-    handleUpdate(update) {
-      if (!update.docChanged) return;
-      if (selection) {
-        const { startLine, anchorRow, focusRow } = selection;
-        const anchor = movedCell(update, { startLine, row: anchorRow });
-        const focus = movedCell(update, { startLine, row: focusRow });
-        selection = {
+    handleUpdate({ docChanged, startState, state, changes }) {
+      if (!docChanged || !selection) return;
+      const change = { before: startState.doc, after: state.doc, changes };
+      const { startLine, anchorRow, focusRow } = selection;
+      const anchor = movedCell(change, { startLine, row: anchorRow });
+      const focus = movedCell(change, { startLine, row: focusRow });
+      selection = anchor &&
+        focus && {
           ...selection,
           startLine: anchor.startLine,
           anchorRow: anchor.row,
           focusRow: focus.row,
         };
-        scheduleRefresh();
-      }
-      field = field && movedCell(update, field);
+      // Without its table a cell has no place: line 0 is none.
+      field = field && { ...field, ...(anchor ?? { startLine: 0 }) };
+      scheduleRefresh();
     },
 
     refresh,

@@ -76,7 +76,7 @@ export function createTableGestures(editing: TableEditing, editor: LiveTableEdit
     const toolbar = closestElement(target, '.cm-live-table-format-toolbar');
     const trigger = closestElement(target, '[data-live-table-menu-toggle]');
     const edit = tableEditAt(target);
-    if (closestElement(target, '[data-live-table-toolbar-close]')) editing.clear();
+    if (closestElement(target, '[data-live-table-toolbar-close]')) editing.leave();
     else if (toolbar && trigger) toggleLiveTablePalette(toolbar, trigger);
     else if (edit) editing.edit(edit);
     else if (closestElement(target, '[data-live-table-column-handle]')) beginColumnDrag(event);

@@ -72,10 +72,12 @@ export function showTableSelection(
   if (!isEditable) return;
 
   const toolbar = preview.querySelector<HTMLElement>(TOOLBAR);
+  // The visible part of a wide table.
+  const area = table?.closest('.table-scroll');
   const state = markdownTableSelectionFormatState(block.source, range);
-  if (toolbar && table && state) {
+  if (toolbar && area && state) {
     updateLiveTableToolbar(toolbar, state);
-    positionFloatingControl(toolbar, table.getBoundingClientRect(), {
+    positionFloatingControl(toolbar, area.getBoundingClientRect(), {
       placement: 'table-top',
       offset: TOOLBAR_GAP,
     });

@@ -1,5 +1,4 @@
 import type { ChangeSpec, Text } from '@codemirror/state';
-import type { ViewUpdate } from '@codemirror/view';
 import {
   type MarkdownTable,
   type MarkdownTableBlock,
@@ -55,20 +54,12 @@ export function adjacentCell(
   return { startLine, row: Math.floor(index / columnCount), column: index % columnCount };
 }
 
-function movedLine({ startState, state, changes }: ViewUpdate, line: number): number {
-  if (line > startState.doc.lines) return line;
-  // A line's end: text that comes in above a line can share the line's beginning.
-  return state.doc.lineAt(changes.mapPos(startState.doc.line(line).to, -1)).number;
+/** The line of a row; the separator stands between the header and the others. */
+export function lineOfRow({ startLine, row }: Omit<CellPosition, 'column'>): number {
+  return row === 0 ? startLine : startLine + row + 1;
 }
 
-/** Where a cell is after an update: lines may have come or gone above it. */
-export function movedCell<Cell extends Omit<CellPosition, 'column'>>(
-  update: ViewUpdate,
-  cell: Cell,
-): Cell {
-  const startLine = movedLine(update, cell.startLine);
-  if (cell.row === 0) return { ...cell, startLine };
-  // The separator stands between the header and the first row.
-  const line = movedLine(update, cell.startLine + cell.row + 1);
-  return { ...cell, startLine, row: Math.max(0, line - startLine - 1) };
+/** The row of a table's line; the separator counts to the header above it. */
+export function rowOfLine(startLine: number, line: number): number {
+  return Math.max(0, line - startLine - 1);
 }

@@ -9,7 +9,7 @@ import { createTableEditing } from './live-table-editing.js';
 import { createTableGestures } from './live-table-gestures.js';
 import { pressKeyOnCells } from './live-table-keys.js';
 import { SOURCE_EDITOR_TABLE_MESSAGES } from './live-table-messages.js';
-import { prepareLiveTablePreview } from './live-table-preview.js';
+import { prepareLiveTablePreview, previewAtLine } from './live-table-preview.js';
 
 /**
  * Editing the tables of Live mode in place. Tables are found by their first line and cells by row and
@@ -21,6 +21,8 @@ export function createLiveTableInteraction(
   const { getView, getMode, locale } = options;
   const translate = createTranslator(SOURCE_EDITOR_TABLE_MESSAGES, locale);
   const editing = createTableEditing(options, translate);
+  /** Previews of tables whose text changed, with how far the ones before them were scrolled. */
+  const redrawn: { readonly area: Element; readonly left: number; readonly top: number }[] = [];
 
   return {
     ...createTableGestures(editing, options),
@@ -28,19 +30,24 @@ export function createLiveTableInteraction(
     mount(container, block) {
       if (block.type !== 'table') return;
       if (!prepareLiveTablePreview(container, block, translate)) return;
-      container
-        .querySelector('.table-scroll')
-        ?.addEventListener('scroll', editing.scheduleRefresh, { passive: true });
+      const area = container.querySelector('.table-scroll');
+      area?.addEventListener('scroll', editing.scheduleRefresh, { passive: true });
+      const root = getView()?.dom;
+      const before = root && previewAtLine(root, block.startLine)?.querySelector('.table-scroll');
+      if (area && before) redrawn.push({ area, left: before.scrollLeft, top: before.scrollTop });
       editing.scheduleRefresh();
     },
-    handleUpdate: editing.handleUpdate,
+    handleUpdate(update) {
+      for (const { area, left, top } of redrawn.splice(0)) area.scrollTo(left, top);
+      editing.handleUpdate(update);
+    },
 
     handleKeyDown(event) {
       const view = getView();
       const selection = editing.selection();
       if (!view || !selection || getMode() !== 'live' || event.isComposing) return false;
       if (event.key === 'Escape') {
-        editing.clear({ commit: false });
+        editing.leave({ commit: false });
         event.preventDefault();
       } else {
         const isElsewhere =

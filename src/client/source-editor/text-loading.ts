@@ -73,13 +73,11 @@ export function loadTexts({
       loadedDocument = name;
       if (isSameDocument && !isNewText) return;
 
-      if (!isSameDocument) table.cancelEditor();
-      replaceText(text, isSameDocument, highlightChanges);
-      // An open cell goes into the newer text, so that both keep what was written.
-      if (isSameDocument) table.commitEditor();
-      else startNewHistory(view);
-      table.clearSelection({ commit: false });
       component.clearSelection();
+      // In a newer text of the same document an open cell stays open: somebody is typing there.
+      if (!isSameDocument) table.clearSelection({ commit: false });
+      replaceText(text, isSameDocument, highlightChanges);
+      if (!isSameDocument) startNewHistory(view);
     },
     isUnderWay: () => isUnderWay,
     stop: () => clearTimeout(highlightTimer),

@@ -13,6 +13,7 @@ test.each([
   ['``a`b``', '``a`b``'],
   ['C:\\', 'C:\\\\'],
   ['  **bold**  ', '**bold**'],
+  ['two \r\n\nlines\n', 'two lines'],
 ])('what is typed keeps the columns: %s', (typed, source) => {
   expect(cellSourceFromText(typed)).toBe(source);
   expect(cellSourceFromText(source)).toBe(source);

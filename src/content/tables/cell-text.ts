@@ -1,10 +1,11 @@
 /**
- * Cell text as somebody typed it, made safe for its line: a pipe would end the cell, and so would a
- * backtick without partner or a backslash at the end take the pipe behind it away.
+ * Cell text as somebody typed it, made safe for its line. A pipe would end the cell; a backtick
+ * without partner or a backslash at the end would take the pipe behind the cell away.
  */
 export function cellSourceFromText(typed: string): string {
   const text = typed
     .trim()
+    .replace(/\s*[\r\n]\s*/g, ' ')
     .replace(/\\.|\\$|\|/gu, (part) => (part === '|' || part === '\\' ? `\\${part}` : part));
 
   const runs = Array.from(text.matchAll(/\\.|`+/gu)).filter(([part]) => part.startsWith('`'));

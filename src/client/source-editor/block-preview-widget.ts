@@ -33,6 +33,9 @@ function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOption
   return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
+/** How high the previews last were, by their first line. */
+const lastHeights = new Map<number, number>();
+
 /**
  * A block as it looks in the rendered document. Where it stands is no part of it: a line that comes in
  * above leaves it as it is, and `previewLineNumbers` tells it its new place.
@@ -75,8 +78,17 @@ export class LiveBlockPreviewWidget extends WidgetType {
     this.componentInteraction?.mount(container, block);
 
     // Images and diagrams come late, and the editor has to know where the text below them went.
-    new ResizeObserver(() => view.requestMeasure()).observe(container);
+    new ResizeObserver(() => {
+      if (!container.isConnected) return;
+      lastHeights.set(Number(container.dataset['liveBlockStart']), container.offsetHeight);
+      view.requestMeasure();
+    }).observe(container);
     return container;
+  }
+
+  /** Without it a tall block that is drawn anew counts as one line, and the editor scrolls off. */
+  override get estimatedHeight(): number {
+    return lastHeights.get(this.block.startLine) ?? -1;
   }
 
   override ignoreEvent(): boolean {

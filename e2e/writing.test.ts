@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
 const FILES = {
   'README.md': '# Notes\r\n\r\nFirst line.\r\nSecond line.\r\n',
-  'docs/plan.md': '# Plan\n\nText.\n',
+  'plan.md': '# Plan\n\nText.\n',
 };
 
 test('a writer types in Source and Live, and the file follows', async () => {
@@ -25,4 +26,29 @@ test('a writer types in Source and Live, and the file follows', async () => {
   await page.keyboard.type('!');
   await page.click('#mode-preview');
   await page.waitForSelector('#document-content p:has-text("More.!")');
+});
+
+const WAYS_TO_LEAVE: readonly (readonly [string, (page: Page) => Promise<unknown>])[] = [
+  ['opens another document', (page) => page.click('[data-tree-path="plan.md"]')],
+  ['goes back', (page) => page.click('#history-back')],
+  ['reloads', (page) => page.reload()],
+  ['closes the only tab', (page) => page.click('.document-tab-close')],
+  ['closes the page', (page) => page.close({ runBeforeUnload: true })],
+];
+
+test('the last word is on disk, however soon the writer leaves', async () => {
+  const { page, root } = await openWorkbench({ files: FILES });
+  const text = () => readFile(path.join(root, 'README.md'), 'utf8');
+  await page.click('[data-tree-path="plan.md"]');
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
+  for (const [index, [way, leave]] of WAYS_TO_LEAVE.entries()) {
+    await page.click('[data-tree-path="README.md"]');
+    await page.waitForSelector('#document-content h1:text-is("Notes")');
+    await page.click('#mode-source');
+    await page.click('.cm-line:has-text("Second line.")');
+    await page.keyboard.press('End');
+    await page.keyboard.type(` word${index}`);
+    await leave(page);
+    await expect.poll(text, { message: way }).toContain(`word${index}`);
+  }
 });

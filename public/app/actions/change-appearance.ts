@@ -3,12 +3,14 @@ import {
   shouldRebuildFileTreeForPreferences,
 } from '../../settings-preferences.js';
 import { nextTheme, writeThemePreference } from '../../theme-preference.js';
-import { type DesktopPreferences, localeFromChoices } from '../core/start-values.js';
+import { type DesktopPreferences, localeFromChoices, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { showCopyToast } from '../core/toast.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { documentMermaidDiagrams, sourceMermaidDiagrams } from '../document/controllers.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
+import { commitOpenCell } from '../editing/editor-host.js';
 import { currentAppearance, drawAppearance } from '../frame/appearance.js';
 import {
   currentDocumentOutlineWidth,
@@ -17,6 +19,7 @@ import {
 } from '../frame/layout.js';
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
+import { flushPendingSourceSync } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
   drawAppearance(preferences);
@@ -39,13 +42,24 @@ export function handleSystemColorSchemeChange(): void {
   if (state.colorMode === 'system') applyAppearancePreferences(currentAppearance());
 }
 
+async function reloadInOtherLanguage(): Promise<void> {
+  commitOpenCell();
+  try {
+    await flushPendingSourceSync();
+  } catch {
+    showCopyToast(t('error.localeReload'));
+    return;
+  }
+  flushWorkbenchSessionPreference();
+  window.location.reload();
+}
+
 /** The user saved the settings of the desktop app. Another language needs another page. */
 export function applyDesktopPreferences(preferences: DesktopPreferences): void {
   const { resolvedLanguage, language, documentOutlineCollapsed, documentOutlineWidth } =
     preferences;
   if (localeFromChoices(resolvedLanguage, language) !== state.locale) {
-    flushWorkbenchSessionPreference();
-    window.location.reload();
+    void reloadInOtherLanguage();
     return;
   }
   const rebuildsTree = shouldRebuildFileTreeForPreferences(state.desktopPreferences, preferences);

@@ -1,8 +1,45 @@
+import { flushRendererTelemetry } from '../../telemetry.js';
+import { fitsKeepalive, postJson } from '../core/requests.js';
 import { persistWorkbenchSession } from '../core/session.js';
+import { state } from '../core/state.js';
+import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
+import { syncSourceToDisk, writeRequest } from './writing/save.js';
 
 /** Writes at once, for a page that is about to go. */
 export function flushWorkbenchSessionPreference(): void {
   captureActiveDocumentLocation();
   persistWorkbenchSession({ immediate: true });
+}
+
+/**
+ * The requests that bring the last words to the disk. Nobody can wait any more for a save that is
+ * under way: one request is made for the file as it was before, one for the file as it will be.
+ */
+function lastWriteRequests() {
+  const { unsavedText } = state;
+  if (!unsavedText) return [];
+  const request = writeRequest(unsavedText);
+  const { hashUnderWay } = unsavedText;
+  return hashUnderWay ? [request, { ...request, baseHash: hashUnderWay }] : [request];
+}
+
+/** The browser asks before it closes a page whose text cannot be saved on the way out. */
+export function handleBeforeUnload(event: BeforeUnloadEvent): void {
+  commitOpenCell();
+  const { unsavedText } = state;
+  if (!unsavedText || (!unsavedText.problem && fitsKeepalive(lastWriteRequests()))) return;
+  event.preventDefault();
+  void syncSourceToDisk();
+}
+
+export function handlePageHide(): void {
+  commitOpenCell();
+  // The text goes first: the browser sends only so much for a page that has gone.
+  const url = state.unsavedText?.url ?? '';
+  for (const request of lastWriteRequests()) {
+    postJson(url, request, { keepalive: true }).catch(() => undefined);
+  }
+  flushWorkbenchSessionPreference();
+  void flushRendererTelemetry();
 }

@@ -71,6 +71,11 @@ export async function requestJson<Payload>(
   };
 }
 
+/** Whether a request with this body can outlive the page. */
+export function fitsKeepalive(body: unknown): boolean {
+  return new Blob([JSON.stringify(body)]).size < KEEPALIVE_LIMIT_BYTES;
+}
+
 interface PostOptions {
   /** Let the request outlive the page, where its body is small enough for it. */
   readonly keepalive?: boolean;
@@ -82,14 +87,13 @@ export async function postJson<Payload>(
   body: unknown,
   { keepalive = false, fallbackError }: PostOptions = {},
 ): Promise<ApiAnswer<Payload>> {
-  const content = JSON.stringify(body);
   return requestJson<Payload>(
     url,
     {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: content,
-      keepalive: keepalive && new Blob([content]).size < KEEPALIVE_LIMIT_BYTES,
+      body: JSON.stringify(body),
+      keepalive: keepalive && fitsKeepalive(body),
     },
     fallbackError,
   );

@@ -18,6 +18,7 @@ export function recordEdit(text: string): void {
     text,
     revision: state.sourceRevision,
     base: earlier?.base ?? { source, sourceHash },
+    hashUnderWay: earlier?.hashUnderWay ?? null,
     problem: earlier?.problem ?? null,
   };
   state.currentDocument = { ...currentDocument, source: text };
@@ -32,7 +33,12 @@ export function recordSave(
   const { unsavedText: latest, currentDocument } = state;
   if (latest?.revision === revision) state.unsavedText = null;
   else if (latest) {
-    state.unsavedText = { ...latest, base: { source, sourceHash }, problem: null };
+    state.unsavedText = {
+      ...latest,
+      base: { source, sourceHash },
+      hashUnderWay: null,
+      problem: null,
+    };
   }
   if (currentDocument?.path === path) {
     state.currentDocument = { ...currentDocument, sourceHash, mtimeMs };
@@ -40,7 +46,14 @@ export function recordSave(
 }
 
 export function recordSaveProblem(problem: SaveProblem): void {
-  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, problem };
+  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, hashUnderWay: null, problem };
+}
+
+export function recordSaveUnderWay(sourceHash: string): void {
+  const { unsavedText, sourceWriteInFlight } = state;
+  if (unsavedText && sourceWriteInFlight) {
+    state.unsavedText = { ...unsavedText, hashUnderWay: sourceHash };
+  }
 }
 
 /** Only for a person who chose it, or for a text that is found elsewhere. */

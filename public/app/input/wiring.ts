@@ -1,10 +1,9 @@
-import { flushRendererTelemetry } from '../../telemetry.js';
 import { toggleSidebar } from '../actions/arrange-panes.js';
 import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
 import { changeMode } from '../actions/change-mode.js';
 import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
-import { flushWorkbenchSessionPreference } from '../actions/leave-page.js';
+import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
 import { copyCurrentLineReference } from '../actions/select-lines.js';
 import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
@@ -111,10 +110,8 @@ export function wireEvents(): void {
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   document.addEventListener('visibilitychange', handleWatchVisibilityChange);
   systemColorSchemeQuery?.addEventListener('change', handleSystemColorSchemeChange);
-  window.addEventListener('pagehide', () => {
-    flushWorkbenchSessionPreference();
-    void flushRendererTelemetry();
-  });
+  window.addEventListener('beforeunload', handleBeforeUnload);
+  window.addEventListener('pagehide', handlePageHide);
 }
 
 /** The browser's own back and forward never change the document: its tab has a history of its own. */

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
+import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
@@ -9,7 +10,7 @@ import { HttpStatusError } from '../../http-status-error.js';
 import { resolveOpenablePath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
-import { queueWrite } from '../write-queue.js';
+import { createQueue, queueWrite } from '../write-queue.js';
 import { hashSource } from './document-status.js';
 import { readDocumentText } from './document-text.js';
 
@@ -18,11 +19,24 @@ interface WriteDocumentOptions {
   readonly locale?: Locale;
 }
 
+/** A page that closes does not wait for its last save but one, and the last is based on that. */
+const queueSave = createQueue();
+
 /**
  * Saves the whole text of a document. A save that names the text it is based on replaces no other
  * one; without that the last save wins.
  */
-export async function writeDocumentPayload(
+export function writeDocumentPayload(
+  repo: RepositoryInfo,
+  file: string,
+  request: IncomingMessage,
+  options: WriteDocumentOptions,
+): Promise<DocumentWritePayload> {
+  const save = () => saveDocument(repo, file, request, options);
+  return queueSave(path.resolve(repo.root, file), save);
+}
+
+async function saveDocument(
   repo: RepositoryInfo,
   file: string,
   request: IncomingMessage,

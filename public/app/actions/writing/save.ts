@@ -11,7 +11,7 @@ import { postJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { UnsavedText } from '../../core/state/editing.js';
-import { recordSave, recordSaveProblem } from '../../core/unsaved-text.js';
+import { recordSave, recordSaveProblem, recordSaveUnderWay } from '../../core/unsaved-text.js';
 import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
@@ -52,11 +52,18 @@ export function writeRequest({ text, base }: UnsavedText): Required<DocumentWrit
   return { source: withLineBreaksOf(base.source, text), baseHash: base.sourceHash };
 }
 
+/** As the server computes it. */
+async function hashOf(source: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(source));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
 async function writeUnsavedText(): Promise<boolean> {
   const { unsavedText } = state;
   if (!unsavedText) return true;
   const request = writeRequest(unsavedText);
   state.sourceWriteInFlight = true;
+  hashOf(request.source).then(recordSaveUnderWay, ignoreFailure);
   const answer = await postJson<WriteAnswer>(unsavedText.url, request).catch(() => ({
     ok: false as const,
     code: '',

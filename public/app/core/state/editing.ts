@@ -17,6 +17,8 @@ export interface UnsavedText {
   readonly revision: number;
   /** The text of the file that it was made from, as the disk holds it. */
   readonly base: { readonly source: string; readonly sourceHash: string };
+  /** Hash of a text that a save is bringing to the disk, as soon as it is known. */
+  readonly hashUnderWay: string | null;
   /** Why the last save did not reach the disk. */
   readonly problem: SaveProblem | null;
 }

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -51,4 +51,49 @@ test('the last word is on disk, however soon the writer leaves', async () => {
     await leave(page);
     await expect.poll(text, { message: way }).toContain(`word${index}`);
   }
+});
+
+test('what cannot be saved is told until it is, and nobody’s text is replaced unseen', async () => {
+  const { page, root, write } = await openWorkbench({ files: FILES, address: '/?file=plan.md' });
+  const file = path.join(root, 'plan.md');
+  const text = () => readFile(file, 'utf8');
+  const notice = page.locator('#unsaved-text-notice');
+  const type = async (words: string) => {
+    await page.click('.cm-line >> nth=2');
+    await page.keyboard.press('End');
+    await page.keyboard.type(words);
+  };
+  await page.click('#mode-source');
+  await page.waitForSelector('.cm-line');
+
+  await page.context().setOffline(true);
+  await type(' Offline.');
+  await notice.waitFor();
+  expect(await page.textContent('#source-sync-status')).toBe('Sync failed');
+  await page.click('[data-tree-path="README.md"]');
+  await page.click('#app-dialog-cancel');
+  await type(' Still.');
+  expect(await notice.isVisible()).toBe(true);
+  await page.context().setOffline(false);
+  await notice.waitFor({ state: 'hidden' });
+  expect(await text()).toBe('# Plan\n\nText. Offline. Still.\n');
+
+  await type(' Mine.');
+  await write('plan.md', '# Plan\n\nTheirs.\n');
+  await page.click('#unsaved-text-compare');
+  expect(await page.inputValue('.file-version')).toBe('# Plan\n\nTheirs.\n');
+  await page.click('text="Use this version"');
+  await notice.waitFor({ state: 'hidden' });
+  expect(await text()).toBe('# Plan\n\nTheirs.\n');
+  await page.click('.cm-line');
+  await page.keyboard.press('Control+z');
+  await expect.poll(text).toBe('# Plan\n\nText. Offline. Still. Mine.\n');
+
+  await rm(file);
+  await type(' Lost.');
+  await notice.waitFor();
+  await page.click('.document-tab-close');
+  await page.click('#app-dialog-confirm');
+  await page.waitForSelector('#document-empty-state');
+  expect(await notice.isVisible()).toBe(false);
 });

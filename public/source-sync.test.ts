@@ -4,6 +4,7 @@ import {
   sourceLineForPreviewSync,
   sourceLineFromPreviewScroll,
   syncLabelForState,
+  withLineBreaksOf,
 } from './source-sync.js';
 
 test.each([
@@ -47,4 +48,14 @@ test('the editor follows the first block below the top of the preview', () => {
   const lineAt = (contentTop: number) => sourceLineFromPreviewScroll({ contentTop, lineRects });
   expect([-80, 100, 101, 900].map(lineAt)).toEqual([1, 5, 9, 9]);
   expect(sourceLineFromPreviewScroll({ contentTop: 0, lineRects: [] })).toBeNull();
+});
+
+test.each([
+  ['a\nb\n', 'a\nB\n', 'a\nB\n'],
+  ['a\r\nb\r\n', 'a\nnew\nb\n', 'a\r\nnew\r\nb\r\n'],
+  ['a\r\nb\nc\rd', 'a\nb\nC\nd\n', 'a\r\nb\nC\r\nd\r\n'],
+  ['a\r\n\r\na\r\n', 'a\n\na\n\na', 'a\r\n\r\na\r\n\r\na'],
+  ['a\r\n', '', ''],
+])('a file %j keeps its line breaks when its text becomes %j', (file, text, saved) => {
+  expect(withLineBreaksOf(file, text)).toBe(saved);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   isPreviewBlock,
+  keepsLiveSections,
   livePreviewBlocksForSource,
   type LiveSection,
   liveSections,
@@ -88,7 +89,9 @@ test('a change leads to the same sections as reading all anew', () => {
       oldEnd: from + removed,
       newEnd: from + inserted.length,
     };
-    sections = updatedLiveSections(sections, lines, change);
+    if (!keepsLiveSections(sections, lines[from] ?? '', change)) {
+      sections = updatedLiveSections(sections, lines, change);
+    }
     expect(sections, JSON.stringify({ step, lines, change })).toEqual(liveSections(lines));
     previews += sections.filter(isPreviewBlock).length;
   }

@@ -128,6 +128,27 @@ function shifted(section: LiveSection, lines: number): LiveSection {
   return { ...section, startLine: startLine + lines, endLine: endLine + lines };
 }
 
+function isOpenComponent({ type }: LiveSection): boolean {
+  return type === 'unclosed-component' || type === 'unfinished-component';
+}
+
+/** What a line needs to begin or to end a section. */
+const SECTION_MARKS = /^\s*(?:`{3}|~{3}|<|!\[)|---|\|/;
+
+/** Whether a change is no more than words in a line that belongs to no section. */
+export function keepsLiveSections(
+  sections: readonly LiveSection[],
+  changedLine: string,
+  { fromLine, oldEnd, newEnd }: LineChange,
+): boolean {
+  if (oldEnd !== fromLine || newEnd !== fromLine || SECTION_MARKS.test(changedLine)) return false;
+  return !sections.some(
+    (section) =>
+      isOpenComponent(section) ||
+      (section.startLine <= fromLine + 1 && section.endLine >= fromLine - 1),
+  );
+}
+
 /** The sections of a text after a change. Only those that the change can have touched are read. */
 export function updatedLiveSections(
   sections: readonly LiveSection[],

@@ -10,6 +10,7 @@ import type { TextRange } from '../../types/source-lines.js';
 import { LiveBlockPreviewWidget } from './block-preview-widget.js';
 import {
   isPreviewBlock,
+  keepsLiveSections,
   type LineChange,
   type LivePreviewBlock,
   type LiveSection,
@@ -43,6 +44,17 @@ function changedLines(changes: ChangeSet, before: Text, after: Text): LineChange
     oldEnd: before.lineAt(oldTo).number,
     newEnd: after.lineAt(newTo).number,
   };
+}
+
+function sectionsAfter(
+  sections: readonly LiveSection[],
+  doc: Text,
+  change: LineChange,
+): readonly LiveSection[] {
+  const { text } = doc.line(change.fromLine);
+  // Taking all lines from a long text takes longer than all the rest of a key press.
+  if (keepsLiveSections(sections, text, change)) return sections;
+  return updatedLiveSections(sections, doc.toJSON(), change);
 }
 
 /** Both ends of every selected range; none while no line is being edited. */
@@ -114,7 +126,7 @@ export const livePreviews = StateField.define<LivePreviews>({
     const { startState, state, docChanged, changes } = transaction;
     const change = docChanged ? changedLines(changes, startState.doc, state.doc) : null;
     const sections = change
-      ? updatedLiveSections(previews.sections, state.doc.toJSON(), change)
+      ? sectionsAfter(previews.sections, state.doc, change)
       : previews.sections;
     const moved = previews.decorations.map(changes);
     const isOtherText = change?.fromLine === 1 && change.oldEnd === startState.doc.lines;

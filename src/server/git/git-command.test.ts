@@ -1,8 +1,10 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { findRepoRoot } from '../repository/paths.js';
 import { literalPath, runGitCommand } from './git-command.js';
+import { useGitFixture } from './testing/use-git-fixture.js';
 
 test('runs in the named folder, prints more than a megabyte and takes paths literally', async () => {
   const root = await mkdtemp(join(tmpdir(), 'corvane-git-'));
@@ -20,5 +22,18 @@ test('runs in the named folder, prints more than a megabyte and takes paths lite
     expect((await runGitCommand(root, ['ls-files'], { environment })).stdout).toBe('');
   } finally {
     await rm(root, { recursive: true });
+  }
+});
+
+test('a worktree that lost its repository does not find the one around it', async () => {
+  const { user } = await useGitFixture({ files: { 'inner/a.md': '' } });
+  const inner = join(user.root, 'inner');
+  await runGitCommand(inner, ['init', '--quiet']);
+  const link = join(user.root, 'link');
+  await symlink(inner, link);
+  await rm(join(inner, '.git'), { recursive: true });
+  for (const folder of [inner, link]) {
+    await expect(runGitCommand(folder, ['status'])).rejects.toThrow('not a git repository');
+    expect(await findRepoRoot(folder)).toBe(user.root);
   }
 });

@@ -1,3 +1,5 @@
+import { realpathSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { type ExternalCommandResult, runExternalCommand } from '../external-command.js';
 
 /** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
@@ -8,6 +10,8 @@ interface GitCommandOptions {
   readonly environment?: Readonly<Record<string, string>>;
   /** What Git reads from its standard input: a command line holds only so many paths. */
   readonly input?: string;
+  /** Also finds a repository around the folder, which is otherwise the repository or in none. */
+  readonly searchParents?: boolean;
 }
 
 /** One changed picture or a folder of thousands of new files prints far more than Node's 1 MiB. */
@@ -38,15 +42,28 @@ function gitEnvironment(additions: Readonly<Record<string, string>>): NodeJS.Pro
   };
 }
 
+/**
+ * A worktree that lost its ".git" may lie in another repository, whose files nobody chose to publish.
+ * Git compares real paths.
+ */
+function ceiling(folder: string): Readonly<Record<string, string>> {
+  try {
+    return { GIT_CEILING_DIRECTORIES: dirname(realpathSync(folder)) };
+  } catch {
+    // Git cannot start there.
+    return {};
+  }
+}
+
 /** The one way this program runs Git. */
 export function runGitCommand(
   cwd: string,
   args: readonly string[],
-  { environment = {}, input }: GitCommandOptions = {},
+  { environment = {}, input, searchParents = false }: GitCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   return runExternalCommand('git', args, {
     cwd,
-    env: gitEnvironment(environment),
+    env: gitEnvironment({ ...(!searchParents && ceiling(cwd)), ...environment }),
     maxBuffer: OUTPUT_LIMIT,
     input,
   });

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { FileTypeInfo } from '../../types/files.js';
 import { ExternalCommandOutputError, textProperty } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
-import { runGitCommand } from '../git/git-command.js';
+import { type GitRunner, runGitCommand } from '../git/git-command.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import type { GitOptions } from './git-worktrees.js';
 import {
@@ -54,9 +54,12 @@ export function relativeRepositoryPath(root: string, absolutePath: string): stri
   return toPosixPath(path.relative(root, absolutePath));
 }
 
+const runGitFromSubfolder: GitRunner = (cwd, args) =>
+  runGitCommand(cwd, args, { searchParents: true });
+
 export async function findRepoRoot(
   startDir = process.cwd(),
-  { gitRunner = runGitCommand }: GitOptions = {},
+  { gitRunner = runGitFromSubfolder }: GitOptions = {},
 ): Promise<string> {
   const folder = await realpath(startDir).catch((error: unknown) => {
     throw isMissingEntry(error)

@@ -21,7 +21,9 @@ export async function fetchBranch(
 ): Promise<void> {
   // Names both sides: a clone of one branch remembers no other by itself.
   const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
-  const fetch = () => gitRunner(root, ['fetch', '--no-tags', 'origin', refspec]);
+  // Submodules have remotes of their own, and one out of reach would fail the whole.
+  const options = ['--no-tags', '--no-recurse-submodules'];
+  const fetch = () => gitRunner(root, ['fetch', ...options, 'origin', refspec]);
   try {
     await fetch();
   } catch (error) {

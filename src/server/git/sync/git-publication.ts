@@ -33,11 +33,10 @@ export async function fetchRemoteBranch(
 
 /** How the branch stands to the one on the remote. */
 export interface RemotePosition extends CommitCounts {
-  /** Both have a history of their own, and a person has to say which one counts. */
-  readonly diverged: boolean;
+  /** The branch holds commits that were on the remote until somebody took them off. */
+  readonly holdsRemoved: boolean;
 }
 
-/** Whether the branch holds commits that were on the remote until somebody took them off. */
 async function holdsRemovedCommits(
   { repo }: PublicationContext,
   gitRunner: GitRunner,
@@ -62,10 +61,9 @@ export async function readRemotePosition(
   gitRunner: GitRunner,
 ): Promise<RemotePosition> {
   const counts = await compareWithRemote(context, gitRunner);
-  if (counts.ahead === 0) return { ...counts, diverged: false };
+  if (counts.ahead === 0) return { ...counts, holdsRemoved: false };
   const run = runnerAt('compare remote', gitRunner);
-  const diverged = counts.behind > 0 || (await holdsRemovedCommits(context, run));
-  return { ...counts, diverged };
+  return { ...counts, holdsRemoved: await holdsRemovedCommits(context, run) };
 }
 
 /** Asks the remote itself whether its branch holds the commit. */

@@ -47,7 +47,9 @@ export async function publishCurrentBranch({
       (await hasUpstreamBranch(context, gitRunner)) &&
       (await fetchRemoteBranch(context, gitRunner));
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
-    if (remote?.diverged) throw refusal('compare remote', translate('error.divergedPublish'));
+    if (remote?.holdsRemoved || (remote && remote.ahead > 0 && remote.behind > 0)) {
+      throw refusal('compare remote', translate('error.divergedPublish'));
+    }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);
     if (!remote) await setUpstream(context, gitRunner);

@@ -1,15 +1,19 @@
+import { copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
-import { literalPath } from '../git-command.js';
-import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
-import { type ChangedFile, changedFiles } from '../git-difference.js';
+import { worktreeGitFolder } from '../../repository/head-files.js';
+import { type GitRunner, literalPath } from '../git-command.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
+import { pathsFromFile, withTextFile } from '../git-text-file.js';
+import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
-import { pathsFromFile, withTextFile } from '../git-text-file.js';
+import { SYNC_LOG_ACTION } from './waiting-commits.js';
 
 async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparation) {
   const selected = new Set(run.files);
@@ -23,8 +27,19 @@ async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparat
 /** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */
 async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPreparation) {
   const selected = new Set(run.files);
-  const paths = changes
-    .filter((change) => selected.has(change.path) && !change.rawStatus.endsWith(' '))
+  const waiting = changes.filter(
+    (change) => selected.has(change.path) && !change.rawStatus.endsWith(' '),
+  );
+  // The path of a deleted file also names everything in a folder that has taken its place.
+  const isReplaced = ({ path: file, status }: RepositoryChange) =>
+    status === 'deleted' && entryStatus(path.join(run.repo.root, file))?.isDirectory() === true;
+  const replaced = waiting.filter(isReplaced).map((change) => change.path);
+  if (replaced.length > 0) {
+    const remove = ['update-index', '--force-remove', '--', ...replaced];
+    await runStep(run, 'add', run.gitRunner, remove);
+  }
+  const paths = waiting
+    .filter((change) => !isReplaced(change))
     .flatMap(({ path: file, oldPath, rawStatus }) =>
       oldPath !== undefined && rawStatus.endsWith('R') ? [file, oldPath] : [file],
     );
@@ -34,21 +49,43 @@ async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPrepar
   );
 }
 
-async function stagedFiles(run: SyncRun): Promise<ChangedFile[]> {
-  const options = ['--name-status', '--no-renames', '--ignore-submodules=none', '-z'];
-  const args = ['diff', '--cached', ...options];
-  return changedFiles((await runStep(run, 'diff staged', run.gitRunner, args)).stdout);
+/** A file in which the index differs from HEAD. */
+interface StagedFile {
+  readonly path: string;
+  /** What brings HEAD's version back, as "update-index" reads it. */
+  readonly undo: string;
 }
 
-/**
- * Git takes the files named to a commit from the disk, not from the index. A file that was only
- * taken out of the index would be committed again, with what may never be published.
- */
-function committablePaths({ repo }: SyncRun, files: readonly ChangedFile[]): string[] {
-  const isOnDisk = (file: string) => entryStatus(path.join(repo.root, file)) !== null;
-  return files
-    .filter((file) => file.change !== 'removed' || !isOnDisk(file.path))
-    .map((file) => file.path);
+async function stagedFiles(run: SyncRun): Promise<readonly StagedFile[]> {
+  const options = ['--raw', '--no-renames', '--no-abbrev', '--ignore-submodules=none', '-z'];
+  const args = ['diff', '--cached', ...options];
+  const fields = (await runStep(run, 'diff staged', run.gitRunner, args)).stdout.split('\0');
+  return fields.flatMap((field, index) => {
+    const file = fields[index + 1];
+    if (!field.startsWith(':') || index % 2 === 1 || file === undefined) return [];
+    const [mode = '', , id = ''] = field.slice(1).split(' ');
+    return [{ path: file, undo: `${mode} ${id}\t${file}\0` }];
+  });
+}
+
+/** Runs `commit` with an index in which the other staged files are as in HEAD. */
+async function withoutStaged(
+  run: SyncRun,
+  others: readonly StagedFile[],
+  commit: (git: GitRunner) => Promise<unknown>,
+): Promise<void> {
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
+  try {
+    const indexPath = path.join(folder, 'index');
+    await copyFile(path.join(await worktreeGitFolder(run.repo.root), 'index'), indexPath);
+    const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
+    const input = others.map((file) => file.undo).join('');
+    const reset = ['update-index', '-z', '--index-info'];
+    await run.commandRunner(run.repo.root, reset, { environment, input });
+    await commit((cwd, args) => run.commandRunner(cwd, args, { environment }));
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
 }
 
 /** Commits the selected files, and leaves out whatever else was staged. */
@@ -59,18 +96,18 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
   const [staged] = await Promise.all([stagedFiles(run), assertHeadUnmoved(run, worktree.head)]);
-  const ours = staged.filter((file) => selected.has(normalizeGitPath(file.path)));
-  const paths = ours.length === staged.length ? null : committablePaths(run, ours);
-  if (ours.length === 0 || paths?.length === 0) {
+  const isSelected = (file: StagedFile) => selected.has(normalizeGitPath(file.path));
+  const others = staged.filter((file) => !isSelected(file));
+  if (others.length === staged.length) {
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }
 
   const { subject, body } = commitMessageForContext(run);
   await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
-    const commit = [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile];
-    if (!paths) return runStep(run, 'commit', run.gitRunner, commit);
-    return withTextFile(paths.map(literalPath).join('\0'), (file) =>
-      runStep(run, 'commit', run.gitRunner, [...commit, ...pathsFromFile(file)]),
-    );
+    const args = [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile];
+    const commit = (git: GitRunner) => runStep(run, 'commit', git, args);
+    if (others.length > 0) return withoutStaged(run, others, commit);
+    const environment = { GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
+    await commit((cwd, command) => run.commandRunner(cwd, command, { environment }));
   });
 }

@@ -6,6 +6,7 @@ import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
+import { hasWaitingCommit, isOnlySyncAhead } from './waiting-commits.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
@@ -23,9 +24,14 @@ export function unselectedChanges(
   return changes.filter(({ path }) => !selected.has(path));
 }
 
-function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange[]): void {
+async function assertSelectionChanged(
+  run: SyncRun,
+  changes: readonly RepositoryChange[],
+): Promise<void> {
   const translate = gitSyncTranslator(run);
-  if (run.files.length === 0) throw refusal('validate', translate('error.noLocalChanges'));
+  if (run.files.length === 0 && !(await hasWaitingCommit(run))) {
+    throw refusal('validate', translate('error.noLocalChanges'));
+  }
   const changed = new Set(changes.map(({ path }) => path));
   const selected = run.files.filter((file) => changed.has(file));
   // The old path of a rename may be named along with the new one, but not alone.
@@ -37,15 +43,19 @@ function assertSelectionChanged(run: SyncRun, changes: readonly RepositoryChange
   }
 }
 
-/** A commit can be put on top of the remote's only alone, and with nothing left beside it. */
-function assertReplayable(
+/** Only the commits of syncs are put on top of the remote's, and with nothing left beside them. */
+async function assertReplayable(
   run: SyncRun,
   changes: readonly RepositoryChange[],
   remote: RemotePosition | null,
-): void {
+): Promise<void> {
   const translate = gitSyncTranslator(run);
-  if (remote?.diverged) throw refusal('compare remote', translate('error.divergedSync'));
-  if (!remote || remote.behind === 0) return;
+  if (!remote) return;
+  const isRewriting = remote.ahead > 0 && remote.behind > 0;
+  if (remote.holdsRemoved || (isRewriting && !(await isOnlySyncAhead(run)))) {
+    throw refusal('compare remote', translate('error.divergedSync'));
+  }
+  if (remote.behind === 0) return;
   const unselected = unselectedChanges(run, changes);
   if (unselected.length === 0) return;
   const lines = [
@@ -70,7 +80,7 @@ export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<S
     const worktree = await captureSelection(run);
     const { changes } = worktree;
     if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
-    assertSelectionChanged(run, changes);
+    await assertSelectionChanged(run, changes);
 
     const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
     const [remote, current, repositories] = await Promise.all([
@@ -78,7 +88,7 @@ export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<S
       captureSelection(run),
       innerRepositories(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
-    assertReplayable(run, changes, remote);
+    await assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);
     if (drift === 'none') return { worktree, remote, innerRepositories: repositories };
     run.driftKind = drift;

@@ -1,13 +1,19 @@
 import { rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { runGitCommand } from '../git-command.js';
 import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
-async function sync(clone: TestClone, options: Omit<SyncOptions, 'repo'> = { allChanges: true }) {
-  return syncSelectedFiles({ repo: await clone.info(), ...options });
+async function sync(
+  clone: TestClone,
+  { git, ...options }: Omit<SyncOptions, 'repo'> & { readonly git?: typeof runGitCommand } = {
+    allChanges: true,
+  },
+) {
+  const runners = git && { gitRunner: git, commandRunner: git };
+  return syncSelectedFiles({ repo: await clone.info(), ...runners, ...options });
 }
 
 /** Does something once, right before the first Git command that starts with this word. */
@@ -80,8 +86,21 @@ describe('publishing', () => {
 
     const result = await sync(user, { files: ['[s].md', 'secret.env'] });
     expect(result).toMatchObject({ ok: true, remainingChanges: true });
-    expect(await changedFiles(user)).toBe('A\t[s].md');
-    expect(await user.git('status', '--porcelain')).toBe('D  secret.env\nA  staged.md\n?? s.md');
+    expect(await changedFiles(user)).toBe('A\t[s].md\nD\tsecret.env');
+    expect(await user.git('status', '--porcelain')).toBe('A  staged.md\n?? s.md');
+  });
+
+  test('a deleted file is published without the folder that took its place', async () => {
+    const { user } = await useGitFixture({ files: { 'plan.md': 'plan', 'other.md': 'other' } });
+    await user.git('rm', '--quiet', 'other.md');
+    await user.write('other.md/staged draft.md', 'new');
+    await user.git('add', '--all');
+    await rm(path.join(user.root, 'plan.md'));
+    await user.write('plan.md/draft.md', 'newer');
+    expect(await sync(user, { files: ['plan.md', 'other.md'] })).toMatchObject({ ok: true });
+    expect(await changedFiles(user)).toBe('D\tother.md\nD\tplan.md');
+    const drafts = 'A  "other.md/staged draft.md"\n?? plan.md/';
+    expect(await user.git('status', '--porcelain')).toBe(drafts);
   });
 
   test('many files do not make a command line too long', async () => {
@@ -91,11 +110,11 @@ describe('publishing', () => {
     for (const file of files) await user.write(file, '');
     await user.write('other.md', '');
     let longest = 0;
-    const gitRunner: GitRunner = (cwd, args) => {
+    const git: typeof runGitCommand = (cwd, args, options) => {
       longest = Math.max(longest, args.join(' ').length);
-      return runGitCommand(cwd, args);
+      return runGitCommand(cwd, args, options);
     };
-    expect(await sync(user, { files, gitRunner })).toMatchObject({ ok: true });
+    expect(await sync(user, { files, git })).toMatchObject({ ok: true });
     // Windows takes 32 KiB.
     expect(longest).toBeLessThan(2 ** 15);
   });
@@ -176,9 +195,11 @@ describe('with new commits on the remote', () => {
     );
     expect(await user.read('README.md')).toBe('ours');
     expect(await user.git('status', '--porcelain')).toBe('');
-    expect(await sync(user)).toMatchObject({ step: 'validate' });
+    expect(await sync(user)).toMatchObject({ step: 'rebase remote' });
 
-    await user.write('README.md', 'ours again');
+    await user.commit({ 'README.md': 'ours again' }, 'By hand');
+    expect(await sync(user)).toMatchObject({ step: 'validate' });
+    await user.write('README.md', 'once more');
     expect(await sync(user)).toMatchObject({ step: 'compare remote' });
   });
 
@@ -204,12 +225,54 @@ describe('with new commits on the remote', () => {
   });
 });
 
+describe('a commit that did not reach the remote', () => {
+  const lines = '1\n2\n3\n4\n5\n';
+
+  /** Two syncs whose pushes failed, the second one with an edit of what the first one wrote. */
+  async function waitingClone() {
+    const fixture = await useGitFixture({ files: { 'a.md': lines } });
+    const { user, originRoot } = fixture;
+    for (const text of ['one', 'ONE']) {
+      await user.write('a.md', lines.replace('1', text));
+      const git = slipIn('push', () => user.git('remote', 'set-url', 'origin', `${originRoot}x`));
+      expect(await sync(user, { allChanges: true, note: text, git })).toMatchObject({
+        step: 'push',
+      });
+      await user.git('remote', 'set-url', 'origin', originRoot);
+    }
+    return fixture;
+  }
+
+  test('is published by the next sync, also without new changes', async () => {
+    const { user } = await waitingClone();
+    expect(await sync(user)).toMatchObject({ ok: true, files: [] });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('ONE\none\nBegin');
+  });
+
+  test('goes on top of what arrived meanwhile, as long as nobody committed by hand', async () => {
+    const { user, colleague } = await waitingClone();
+    await colleague.publish({ 'a.md': lines.replace('5', 'five') }, 'Theirs');
+    await user.write('new.md', '');
+    expect(await sync(user, { allChanges: true, note: 'New' })).toMatchObject({ ok: true });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe(
+      'New\nONE\none\nTheirs\nBegin',
+    );
+    expect(await user.read('a.md')).toBe('ONE\n2\n3\n4\nfive\n');
+
+    await user.commit({ 'new.md': 'mine' }, 'By hand');
+    await colleague.git('pull', '--quiet');
+    await colleague.publish({ 'b.md': '' });
+    await user.write('new.md', 'more');
+    expect(await sync(user)).toMatchObject({ step: 'compare remote' });
+  });
+});
+
 describe('while others work on', () => {
   test('looks again when a file is saved during the fetch', async () => {
     const { user } = await useGitFixture();
     await user.write('a.md', 'first');
-    const gitRunner = slipIn('fetch', () => user.write('a.md', 'second'));
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+    const git = slipIn('fetch', () => user.write('a.md', 'second'));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({
       ok: true,
       retryCount: 1,
       driftKind: 'content_changed',
@@ -221,11 +284,11 @@ describe('while others work on', () => {
     const { user } = await useGitFixture();
     await user.write('a.md', '');
     let saves = 0;
-    const gitRunner: GitRunner = async (cwd, args) => {
+    const git: typeof runGitCommand = async (cwd, args, options) => {
       if (args.includes('fetch')) await user.write('a.md', String((saves += 1)));
-      return runGitCommand(cwd, args);
+      return runGitCommand(cwd, args, options);
     };
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({
       ok: false,
       step: 'workspace changed',
       retryCount: 1,
@@ -237,8 +300,8 @@ describe('while others work on', () => {
   test('publishes no file that appeared after the selection', async () => {
     const { user } = await useGitFixture();
     await user.write('a.md', 'a');
-    const gitRunner = slipIn('add', () => user.write('late.md', 'draft'));
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+    const git = slipIn('add', () => user.write('late.md', 'draft'));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({
       ok: true,
       files: ['a.md'],
       remainingChanges: true,
@@ -253,8 +316,8 @@ describe('while others work on', () => {
       const { user, colleague } = await useGitFixture();
       const published = await colleague.publish({ 'b.md': 'b' });
       await user.write('a.md', 'a');
-      const gitRunner = slipIn(command, () => user.git('switch', '--quiet', '--create', 'other'));
-      const result = await sync(user, { allChanges: true, gitRunner });
+      const git = slipIn(command, () => user.git('switch', '--quiet', '--create', 'other'));
+      const result = await sync(user, { allChanges: true, git });
       expect(await user.git('branch', '--show-current')).toBe('other');
       expect(await user.git('log', '--format=%s', 'main..other')).toBe('');
       expect(await user.git('ls-remote', 'origin')).not.toContain('other');
@@ -267,12 +330,12 @@ describe('while others work on', () => {
   test('a commit made right after the one of the sync is not published', async () => {
     const { user } = await useGitFixture();
     await user.write('a.md', 'a');
-    const gitRunner: GitRunner = async (cwd, args) => {
-      const result = await runGitCommand(cwd, args);
+    const git: typeof runGitCommand = async (cwd, args, options) => {
+      const result = await runGitCommand(cwd, args, options);
       if (args.includes('commit')) await user.commit({ 'private.md': '' });
       return result;
     };
-    expect(await sync(user, { allChanges: true, gitRunner })).toMatchObject({
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({
       step: 'head changed',
     });
     expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
@@ -285,8 +348,8 @@ describe('while others work on', () => {
     const { user, colleague } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n4\n5\n' } });
     await colleague.publish({ 'a.md': '1\n2\n3\n4\nfive\n' });
     await user.write('a.md', 'one\n2\n3\n4\n5\n');
-    const commandRunner = slipIn('-u', () => act(user));
-    const result = await sync(user, { allChanges: true, commandRunner });
+    const git = slipIn('-u', () => act(user));
+    const result = await sync(user, { allChanges: true, git });
     expect(result).toMatchObject({ ok: false, step });
     const texts = [await user.read('a.md'), await user.git('log', '--format=%s')].join('\n');
     expect(texts).toMatch(/newer|Mine/);
@@ -297,8 +360,8 @@ describe('while others work on', () => {
 test('a push that the remote refuses keeps the commit and tells what Git said', async () => {
   const { user, originRoot } = await useGitFixture();
   await user.write('a.md', 'a');
-  const gitRunner = slipIn('push', () => user.git('remote', 'set-url', 'origin', `${originRoot}x`));
-  const result = await sync(user, { allChanges: true, gitRunner });
+  const git = slipIn('push', () => user.git('remote', 'set-url', 'origin', `${originRoot}x`));
+  const result = await sync(user, { allChanges: true, git });
   expect(result).toMatchObject({ ok: false, step: 'push', files: ['a.md'] });
   expect(result).toHaveProperty('error', expect.stringContaining('does not appear to be a git'));
   expect(await user.git('log', '-1', '--format=%s')).toBe('Sync Corvane files');

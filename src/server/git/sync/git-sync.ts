@@ -33,11 +33,21 @@ async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
   return true;
 }
 
-/** Commits the selection, on top of the remote's new commits if there are any. */
-async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
-  const { worktree, remote } = preparation;
+/** Commits the selection; without one, an earlier sync's commit waits to be published. */
+async function commitNewChanges(run: SyncRun, preparation: SyncPreparation): Promise<string> {
+  const { head } = preparation.worktree;
+  if (run.files.length === 0) {
+    await assertHeadUnmoved(run, head);
+    return head;
+  }
   await commitSelection(run, preparation);
-  const commit = await ownCommit(run, worktree.head);
+  return ownCommit(run, head);
+}
+
+/** Brings what is to be published on top of the remote's new commits, if there are any. */
+async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
+  const { remote } = preparation;
+  const commit = await commitNewChanges(run, preparation);
   if (!remote || remote.behind === 0) return commit;
   if (await hasRemainingChanges(run)) {
     throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));

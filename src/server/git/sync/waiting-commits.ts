@@ -1,0 +1,42 @@
+import { remoteBranchRef } from '../git-branch.js';
+import type { SyncRun } from './git-sync-run.js';
+
+/**
+ * Begins the entries of the branch's log that a sync makes. By them a later sync knows the commits
+ * that it may put on top of the remote's: people have others in their branches, or amended one.
+ */
+export const SYNC_LOG_ACTION = 'corvane sync';
+
+/** What the branch's log says when several commits were put on top of the remote's at once. */
+export function replayedLogEntry(commits: readonly string[]): string {
+  return `${SYNC_LOG_ACTION}: on top of the remote branch ${commits.join(' ')}`;
+}
+
+async function syncedCommits({ repo, gitRunner }: SyncRun): Promise<ReadonlySet<string>> {
+  const options = ['--walk-reflogs', '--no-show-signature', '--format=%H %gs'];
+  const args = ['log', ...options, `refs/heads/${repo.branch}`, '--'];
+  // A branch may have no log.
+  const { stdout } = await gitRunner(repo.root, args).catch(() => ({ stdout: '' }));
+  const entries = stdout
+    .split('\n')
+    .filter((line) => line.replace(/^\S+ /, '').startsWith(SYNC_LOG_ACTION));
+  return new Set(entries.flatMap((line) => line.match(/\b[0-9a-f]{40,64}\b/g) ?? []));
+}
+
+async function areSynced(run: SyncRun, range: readonly string[]): Promise<boolean> {
+  const { stdout } = await run.gitRunner(run.repo.root, ['rev-list', ...range]);
+  const commits = stdout.split('\n').filter(Boolean);
+  if (commits.length === 0) return false;
+  const synced = await syncedCommits(run);
+  return commits.every((commit) => synced.has(commit));
+}
+
+/** Whether the branch ends with a commit of an earlier sync that has not reached the remote. */
+export function hasWaitingCommit(run: SyncRun): Promise<boolean> {
+  return areSynced(run, ['--max-count=1', 'HEAD', '--not', '--remotes=origin']);
+}
+
+/** Whether everything that the remote lacks was made by earlier syncs. */
+export function isOnlySyncAhead(run: SyncRun): Promise<boolean> {
+  return areSynced(run, ['HEAD', '--not', remoteBranchRef(run.repo.branch)]);
+}

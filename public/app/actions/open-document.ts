@@ -49,6 +49,7 @@ async function fetchDocumentData(path: string): Promise<DocumentPayload | null> 
   // A later load has its own answer to show.
   if (requestId !== state.documentNavigationRequestId) return null;
   const isMissing = answer.status === 404;
+  if (isMissing) state.goneFile = path;
   const { error: message } = answer;
   showCopyToast(isMissing ? t('document.gone', { path }) : t('error.openTarget', { message }));
   return null;

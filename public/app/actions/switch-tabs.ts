@@ -4,7 +4,6 @@ import {
   moveDocumentTabHistory,
   removeDocumentTabPath,
 } from '../../document-tabs.js';
-import { hasTreeFile } from '../../file-tree-visibility.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import {
@@ -24,7 +23,7 @@ export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<b
   if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
   if (await loadTabLocation(target, move)) return true;
   const { path: filePath } = target;
-  if (hasTreeFile(state.tree, filePath) || filePath === state.currentFile) return false;
+  if (filePath !== state.goneFile) return false;
   // A file that has gone is no place to stop at.
   applyDocumentTabState(removeDocumentTabPath({ ...currentTabStrip(), filePath }));
   return moveActiveDocumentTabHistory(direction);

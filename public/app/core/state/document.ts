@@ -8,7 +8,7 @@ export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */
   currentFile: string;
   currentDocument: DocumentPayload | null;
-  /** The shown file while it is not on disk; else empty. */
+  /** The file that was last found missing on disk; empty again once it is there. */
   goneFile: string;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;

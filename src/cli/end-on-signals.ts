@@ -7,9 +7,6 @@ const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 /** The shell, the terminal and npm each pass a signal on, so that one may arrive several times. */
 const ECHO_MS = 200;
 
-/** Long enough to remove temporary files after the connections are closed. */
-const CLEANUP_MS = 1000;
-
 /** Lets a signal end the server after the changes that run; a second signal ends it at once. */
 export function endOnSignals(server: PreviewServer): void {
   let firstAt: number | undefined;
@@ -18,7 +15,7 @@ export function endOnSignals(server: PreviewServer): void {
       const now = performance.now();
       firstAt ??= now;
       if (now - firstAt > ECHO_MS) process.exit(128 + constants.signals[signal]);
-      void server.end().then(() => setTimeout(() => process.exit(), CLEANUP_MS).unref());
+      void server.end().finally(() => process.exit());
     });
   }
 }

@@ -34,13 +34,19 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
     if (request.method === 'POST') orderlyEnd.runChange(response, answer);
     else void answer();
   });
-  server.on('close', () => void context.remoteMergePreparations.dispose());
+  let disposed: Promise<void> | undefined;
+  server.on('close', () => {
+    disposed = context.remoteMergePreparations.dispose();
+  });
   return Object.assign(server, {
     updateDesktopPreferences(preferences: unknown) {
       const isRecord = typeof preferences === 'object' && preferences !== null;
       context.desktopPreferences = isRecord ? { ...preferences } : null;
     },
-    end: () => orderlyEnd.begin(server),
+    async end() {
+      await orderlyEnd.begin(server);
+      await disposed;
+    },
   });
 }
 

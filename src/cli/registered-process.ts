@@ -1,6 +1,7 @@
 import type { SystemCommand } from '../server/documents/system-open.js';
 import { runExternalCommand, textProperty } from '../server/external-command.js';
 import { isPortAvailable } from '../server/http/listen.js';
+import { isProcessAlive } from '../server/process-alive.js';
 import { comesTrue } from './comes-true.js';
 import { isCurrentServer } from './running-servers.js';
 import { readServerRecord } from './server-record.js';
@@ -59,14 +60,6 @@ async function outputOf({ program, args }: SystemCommand): Promise<string> {
   );
 }
 
-function isAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
-
 /** The launcher that was recorded for the port, when it still runs and still holds it. */
 async function registeredCorvaneProcessOnPort(
   repoRoot: string,
@@ -74,7 +67,7 @@ async function registeredCorvaneProcessOnPort(
 ): Promise<number | null> {
   const { platform } = process;
   const pid = Number((await readServerRecord(repoRoot, port))?.pid);
-  if (!Number.isInteger(pid) || pid <= 0 || !isAlive(pid)) return null;
+  if (!Number.isInteger(pid) || pid <= 0 || !isProcessAlive(pid)) return null;
   const owners = await outputOf(tcpPortOwnerCommand(platform, pid, port));
   if (!tellsTcpPortOwner(platform, owners, pid, port)) return null;
   const commandLine = await outputOf(processCommandLineCommand(platform, pid));

@@ -16,9 +16,13 @@ test('a file is overwritten in place, whether its text grows or shrinks', async 
   await writeFile(file, 'first');
   const { ino } = await stat(file);
   for (const text of ['a longer second text', '短', '']) {
-    await overwriteFile(file, text);
+    const earlier = await readFile(file);
+    expect(await overwriteFile({ file, earlier, content: Buffer.from(text) })).toBe(true);
     expect(await readFile(file, 'utf8')).toBe(text);
   }
+  const change = { file, earlier: Buffer.from('first'), content: Buffer.from('late') };
+  expect(await overwriteFile(change)).toBe(false);
+  expect(await readFile(file, 'utf8')).toBe('');
   expect((await stat(file)).ino).toBe(ino);
 });
 
@@ -40,7 +44,9 @@ test('a full disk leaves the old text, and no half of a new file', async () => {
   const file = path.join(folder, 'a.md');
   await writeFile(file, 'the only copy');
   await failNextWrite(file, 'write');
-  await expect(overwriteFile(file, 'half of the new text')).rejects.toThrow('ENOSPC');
+  const earlier = await readFile(file);
+  const change = { file, earlier, content: Buffer.from('half of the new text') };
+  await expect(overwriteFile(change)).rejects.toThrow('ENOSPC');
   expect(await readFile(file, 'utf8')).toBe('the only copy');
 
   await failNextWrite(file, 'writeFile');

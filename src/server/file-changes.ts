@@ -36,28 +36,31 @@ export async function createFile(
   }
 }
 
+/** A file, given by its absolute path, that is to get another content. */
+export interface FileChange {
+  readonly file: string;
+  readonly earlier: Buffer;
+  readonly content: Buffer;
+}
+
 /**
  * Gives a file new content in place, so that it keeps its rights and its other names. It is never
- * empty meanwhile, and when the disk is full its old content comes back. `check` may throw to keep
- * what the file holds.
+ * empty meanwhile, and when the disk is full its old content comes back. Answers false, and changes
+ * nothing, when the file does not hold the earlier content any more.
  */
-export async function overwriteFile(
-  absolutePath: string,
-  content: string,
-  check?: (earlier: Buffer) => void,
-): Promise<void> {
-  const file = await open(absolutePath, 'r+');
+export async function overwriteFile({ file, earlier, content }: FileChange): Promise<boolean> {
+  const handle = await open(file, 'r+');
   try {
-    const earlier = await file.readFile();
-    check?.(earlier);
+    if (!(await handle.readFile()).equals(earlier)) return false;
     try {
-      await writeWhole(file, Buffer.from(content));
+      await writeWhole(handle, content);
     } catch (error) {
-      await writeWhole(file, earlier);
+      await writeWhole(handle, earlier);
       throw error;
     }
+    return true;
   } finally {
-    await file.close();
+    await handle.close();
   }
 }
 

@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { finishInterruptedChanges } from './change-journal.js';
 import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
@@ -11,6 +12,7 @@ import {
   type PreviewServerOptions,
   type ServerContext,
 } from './server-context.js';
+import { queueWrite } from './write-queue.js';
 
 export interface PreviewServer extends Server {
   /** Tells the server of preferences that the desktop app saved by itself. */
@@ -25,6 +27,11 @@ export interface PreviewServer extends Server {
 /** The server of one repository, not yet listening. */
 export function createPreviewServer(options: PreviewServerOptions): PreviewServer {
   const context = createServerContext(options);
+  const { root } = context.repository;
+  // In the queue, so that everybody who reads or writes a document waits for it.
+  queueWrite(root, () => finishInterruptedChanges(root)).catch((error: unknown) => {
+    console.error(`Could not finish the changes of an earlier server: ${String(error)}`);
+  });
   const orderlyEnd = createOrderlyEnd();
   const server = createServer((request, response) => {
     const answer = () =>

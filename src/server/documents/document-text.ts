@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { queueWrite } from '../write-queue.js';
 
-interface DocumentText {
+export interface DocumentText {
   /** With its byte-order mark, which a save must keep. */
   readonly text: string;
   /**
@@ -14,6 +14,9 @@ interface DocumentText {
 
 /** Waits for its turn among the writes, or it would read half of one. */
 export async function readDocumentText(absolutePath: string): Promise<DocumentText> {
-  const bytes = await queueWrite(absolutePath, () => readFile(absolutePath));
+  return decodeDocument(await queueWrite(absolutePath, () => readFile(absolutePath)));
+}
+
+export function decodeDocument(bytes: Buffer): DocumentText {
   return { text: bytes.toString('utf8'), isExact: isUtf8(bytes) };
 }

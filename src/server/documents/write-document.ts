@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { withJournal } from '../change-journal.js';
 import { overwriteFile } from '../file-changes.js';
 import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
@@ -12,7 +13,7 @@ import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { createQueue, queueWrite } from '../write-queue.js';
 import { hashSource } from './document-status.js';
-import { readDocumentText } from './document-text.js';
+import { decodeDocument, type DocumentText, readDocumentText } from './document-text.js';
 
 interface WriteDocumentOptions {
   readonly beforeWrite: BeforeWrite;
@@ -46,16 +47,13 @@ async function saveDocument(
   if (!editable) {
     throw new HttpStatusError(400, 'Only Markdown and MDX documents can be edited.');
   }
-  const earlier = await readDocumentText(absolutePath);
-  if (!earlier.isExact) {
-    throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
-  }
   const { source, baseHash } = await readJsonFields(request);
   if (typeof source !== 'string') throw new HttpStatusError(400, 'source must be a string');
   if (baseHash !== undefined && typeof baseHash !== 'string') {
     throw new HttpStatusError(400, 'baseHash must be a string');
   }
-  const requireKnownText = (text: string) => {
+  const requireReplaceable = ({ text, isExact }: DocumentText) => {
+    if (!isExact) throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
     const sourceHash = hashSource(text);
     // The text that is sent may be there already: the answer to an earlier save can get lost.
     if (baseHash === undefined || baseHash === sourceHash || text === source) return;
@@ -63,11 +61,18 @@ async function saveDocument(
     const details = { source: text, sourceHash };
     throw new HttpStatusError(409, message, 'document_changed', { details });
   };
-  requireKnownText(earlier.text);
+  requireReplaceable(await readDocumentText(absolutePath));
 
   await beforeWrite();
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
-    await overwriteFile(absolutePath, source, (bytes) => requireKnownText(bytes.toString('utf8')));
+    let isWritten = false;
+    // Another program may write between a look at the file and the next.
+    while (!isWritten) {
+      const earlier = await readFile(absolutePath);
+      requireReplaceable(decodeDocument(earlier));
+      const change = { file: absolutePath, earlier, content: Buffer.from(source) };
+      isWritten = await withJournal(repo.root, { changes: [change] }, () => overwriteFile(change));
+    }
     return stat(absolutePath);
   });
   return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };

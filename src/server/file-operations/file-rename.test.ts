@@ -97,6 +97,15 @@ test('a change of letter case is no conflict where both names lead to the file',
   expect(await readFile(path.join(root, 'b.md'), 'utf8')).toBe('[a](A.md)');
 });
 
+test('a document with two names gets its new text once', async () => {
+  const { root } = await useTestServer({ 'a.md': '', 'b.md': '[a](a.md)' });
+  await link(path.join(root, 'b.md'), path.join(root, 'c.md'));
+  const options = { repoRoot: root, filePath: 'a.md', name: 'd.md' };
+  const { fingerprint } = await previewRepositoryFileRename(options);
+  await renameRepositoryFile({ ...options, fingerprint });
+  expect(await readFile(path.join(root, 'c.md'), 'utf8')).toBe('[a](d.md)');
+});
+
 test('a document saved while the user confirms makes the rename stale', async () => {
   const server = await useTestServer(DOCUMENTS);
   const request = { path: 'docs/a.md', name: 'c.md' };

@@ -2,9 +2,11 @@ import type { Stats } from 'node:fs';
 import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
-import { moveExclusively, overwriteFile } from '../file-changes.js';
+import { withJournal } from '../change-journal.js';
+import { type FileChange, moveExclusively, overwriteFile } from '../file-changes.js';
 import { hashFile } from '../hashes.js';
-import { isMissingEntry } from '../repository/paths.js';
+import { entryStatus } from '../repository/entry-types.js';
+import { isMissingEntry, relativeRepositoryPath } from '../repository/paths.js';
 import { queueWrite } from '../write-queue.js';
 import { type FileOperationEntry, normalizeEntryName, resolveRegularFile } from './entries.js';
 import {
@@ -14,7 +16,12 @@ import {
   referenceFingerprint,
 } from './fingerprints.js';
 import { operationError } from './operation-errors.js';
-import { createReferencePlan, type ReferencePlan, referenceSummary } from './reference-plan.js';
+import {
+  createReferencePlan,
+  type ReferencePlan,
+  type ReferencePlanFile,
+  referenceSummary,
+} from './reference-plan.js';
 
 export interface FileRenameOptions {
   readonly repoRoot: string;
@@ -107,29 +114,47 @@ export async function renameRepositoryFile({
   const inspected = await inspectRename(options);
   const { preview, source, move, plan } = inspected;
   assertCurrentFingerprint(preview.fingerprint, fingerprint, locale);
-  const documents = plan.files.map((document) => path.join(source.root, document.path));
-  await queueWrite([move.from, move.to, ...documents], () =>
-    renameWithReferences(inspected, locale),
+  const changes = uniqueFiles(source.root, plan.files).map((document): FileChange => {
+    // A document that refers to itself moves first.
+    const file = document.path === preview.path ? preview.targetPath : document.path;
+    return {
+      file: path.join(source.root, file),
+      earlier: Buffer.from(document.source),
+      content: Buffer.from(document.rewrittenSource),
+    };
+  });
+  await queueWrite([move.from, move.to, ...changes.map(({ file }) => file)], () =>
+    withJournal(source.root, { move, changes }, () =>
+      renameWithReferences(inspected, changes, locale),
+    ),
   );
   return preview;
 }
 
+/** A file with two names gets its new text once, or it would count as changed by somebody else. */
+function uniqueFiles(root: string, documents: readonly ReferencePlanFile[]): ReferencePlanFile[] {
+  const seen = new Set<string>();
+  return documents.filter((document) => {
+    const { dev, ino } = entryStatus(path.join(root, document.path)) ?? {};
+    const identity = `${dev}:${ino}`;
+    return !seen.has(identity) && seen.add(identity);
+  });
+}
+
 async function renameWithReferences(
-  { preview, source, move, plan }: InspectedRename,
+  { preview, source, move }: InspectedRename,
+  changes: readonly FileChange[],
   locale: string,
 ): Promise<void> {
-  const undo: (() => Promise<void>)[] = [];
+  const undo: (() => Promise<unknown>)[] = [];
   try {
     await moveFile(move, preview.targetPath, locale);
     undo.unshift(() => moveFile({ ...move, from: move.to, to: move.from }, preview.path, locale));
-    for (const document of plan.files) {
-      // A document that refers to itself has moved by now.
-      const file = document.path === preview.path ? preview.targetPath : document.path;
-      const { absolutePath } = await resolveRegularFile(source.root, file, locale);
-      await replaceText(absolutePath, document.source, document.rewrittenSource, locale);
-      undo.unshift(() =>
-        replaceText(absolutePath, document.rewrittenSource, document.source, locale),
-      );
+    for (const change of changes) {
+      const { file, earlier, content } = change;
+      await resolveRegularFile(source.root, relativeRepositoryPath(source.root, file), locale);
+      if (!(await overwriteFile(change))) throw operationError('file_operation_stale', locale);
+      undo.unshift(() => overwriteFile({ file, earlier: content, content: earlier }));
     }
   } catch (error) {
     for (const step of undo) await step().catch(() => undefined);
@@ -146,18 +171,4 @@ async function moveFile(
   else if (!(await moveExclusively(from, to))) {
     throw operationError('file_target_conflict', locale, { path: targetPath });
   }
-}
-
-/** Gives a document a new text, unless it holds another one than expected by now. */
-async function replaceText(
-  file: string,
-  expected: string,
-  replacement: string,
-  locale: string,
-): Promise<void> {
-  const check = (earlier: Buffer) => {
-    if (!earlier.equals(Buffer.from(expected)))
-      throw operationError('file_operation_stale', locale);
-  };
-  await overwriteFile(file, replacement, check);
 }

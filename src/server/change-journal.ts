@@ -1,0 +1,180 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, open, readdir, readFile, rename, rm, stat, unlink } from 'node:fs/promises';
+import path from 'node:path';
+import { textProperty } from './external-command.js';
+import { type FileChange, moveExclusively, overwriteFile } from './file-changes.js';
+import { isProcessAlive } from './process-alive.js';
+import { readAll } from './read-all.js';
+import { worktreeGitFolder } from './repository/head-files.js';
+import { entryStatus } from './repository/entry-types.js';
+import { ifAvailable, isExistingEntry } from './repository/paths.js';
+
+/** Longer than any change takes; a process with the same number is another one by then. */
+const LONGEST_CHANGE_MS = 30_000;
+
+/** Files that change together: one may move, and then others get a new text. */
+export interface ChangePlan {
+  readonly move?: { readonly from: string; readonly to: string };
+  /** A file that moves stands here under its new path. */
+  readonly changes: readonly FileChange[];
+}
+
+/**
+ * A plan as it is written down: paths are relative to the repository, whose folder may move, and
+ * contents are in base64.
+ */
+interface JournalEntry {
+  readonly move: ChangePlan['move'] | null;
+  readonly changes: readonly {
+    readonly file: string;
+    readonly earlier: string;
+    readonly content: string;
+    readonly mtimeMs: number;
+  }[];
+}
+
+/** Git neither shows nor publishes what lies in its own folder. */
+async function journalFolder(repoRoot: string): Promise<string> {
+  return path.join(await worktreeGitFolder(repoRoot), 'corvane-changes');
+}
+
+async function modificationTime(file: string): Promise<number> {
+  return (await stat(file)).mtimeMs;
+}
+
+/**
+ * Carries out a plan that is written down first: when the process or the machine stops in the
+ * middle, `finishInterruptedChanges` does the rest, so that no text stays half written.
+ */
+export async function withJournal<Result>(
+  repoRoot: string,
+  plan: ChangePlan,
+  change: () => Promise<Result>,
+): Promise<Result> {
+  const journal = await writeJournal(repoRoot, plan);
+  try {
+    const result = await change();
+    await readAll(plan.changes, ({ file }) => flush(file));
+    return result;
+  } finally {
+    // One that stays does no harm: what it would do is done.
+    if (journal !== null) await rm(journal, { force: true }).catch(() => undefined);
+  }
+}
+
+/** Answers null where nobody may write in Git's folder; people can still save there. */
+async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string | null> {
+  const { move } = plan;
+  const relative = (file: string) => path.relative(repoRoot, file);
+  const changes = await readAll(plan.changes, async ({ file, earlier, content }) => ({
+    file: relative(file),
+    earlier: earlier.toString('base64'),
+    content: content.toString('base64'),
+    mtimeMs: await modificationTime(file === move?.to ? move.from : file),
+  }));
+  const entry: JournalEntry = {
+    move: move ? { from: relative(move.from), to: relative(move.to) } : null,
+    changes,
+  };
+  const folder = await journalFolder(repoRoot);
+  const journal = path.join(folder, `${process.pid}-${randomUUID()}.json`);
+  try {
+    await mkdir(folder).catch((error: unknown) => {
+      if (!isExistingEntry(error)) throw error;
+    });
+    const handle = await open(journal, 'wx');
+    try {
+      await handle.writeFile(JSON.stringify(entry));
+      await handle.sync();
+    } finally {
+      await handle.close();
+    }
+    return journal;
+  } catch (error) {
+    if (['ENOENT', 'EACCES', 'EPERM', 'EROFS'].includes(textProperty(error, 'code'))) return null;
+    await rm(journal, { force: true });
+    throw error;
+  }
+}
+
+async function flush(file: string): Promise<void> {
+  const handle = await open(file, 'r+');
+  try {
+    await handle.datasync();
+  } finally {
+    await handle.close();
+  }
+}
+
+/**
+ * Does the rest of what an earlier process left half done. To be run before anybody reads or writes
+ * in the repository. A text that somebody wrote since then stays.
+ */
+export async function finishInterruptedChanges(repoRoot: string): Promise<void> {
+  const folder = await journalFolder(repoRoot);
+  for (const name of await ifAvailable(readdir(folder), [])) {
+    const journal = path.join(folder, name);
+    const begun = await modificationTime(journal);
+    const pid = Number.parseInt(name, 10);
+    const isRunning = pid !== process.pid && isProcessAlive(pid);
+    if (isRunning && Date.now() - begun < LONGEST_CHANGE_MS) continue;
+    const entry = parseEntry(await readFile(journal, 'utf8'));
+    if (entry) await finishChanges(repoRoot, entry, begun);
+    await rm(journal);
+  }
+}
+
+/** A text that breaks off was interrupted itself, before any file was touched. */
+function parseEntry(text: string): JournalEntry | null {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+async function finishChanges(
+  repoRoot: string,
+  { move, changes }: JournalEntry,
+  begun: number,
+): Promise<void> {
+  if (move) {
+    const isMoved = await finishMove(path.join(repoRoot, move.from), path.join(repoRoot, move.to));
+    if (!isMoved) return;
+  }
+  for (const { file: relativePath, earlier, content, mtimeMs } of changes) {
+    const file = path.join(repoRoot, relativePath);
+    const status = entryStatus(file);
+    if (!status?.isFile()) continue;
+    const present = await readFile(file);
+    const change = {
+      file,
+      earlier: Buffer.from(earlier, 'base64'),
+      content: Buffer.from(content, 'base64'),
+    };
+    const isOurs = present.equals(change.earlier)
+      ? status.mtimeMs === mtimeMs
+      : status.mtimeMs - begun < LONGEST_CHANGE_MS && isHalfWritten(present, change);
+    if (isOurs) await overwriteFile({ ...change, earlier: present });
+  }
+}
+
+/** A file is written from its beginning, and cut to its length at last. */
+function isHalfWritten(present: Buffer, { earlier, content }: FileChange): boolean {
+  let written = 0;
+  while (written < present.length && present[written] === content[written]) written += 1;
+  return present.subarray(written).equals(earlier.subarray(written));
+}
+
+/** Answers whether the file is in its new place. */
+async function finishMove(from: string, to: string): Promise<boolean> {
+  const source = entryStatus(from);
+  const target = entryStatus(to);
+  if (!source) return target !== null;
+  if (!target) return moveExclusively(from, to);
+  if (source.ino !== target.ino || source.dev !== target.dev) return false;
+  // Where letter case is ignored, both names may be the one that the file has.
+  if (from.toLowerCase() === to.toLowerCase()) await rename(from, to);
+  else await unlink(from);
+  return true;
+}

@@ -1,4 +1,3 @@
-import type { Server } from 'node:http';
 import { BUILD_INFO } from '../build-info.js';
 import type { ViewMode } from '../types/preferences.js';
 import { type DesktopConfig, normalizeDesktopConfig } from './config.js';
@@ -15,7 +14,6 @@ import type { UpdateStatus } from './updates/types.js';
 
 /** The server of the open repository. */
 export interface DesktopServerHandle {
-  readonly server: Server;
   /** The worktree that is served. */
   readonly repoRoot: string;
   readonly host: string;
@@ -74,6 +72,8 @@ export interface DesktopState {
   pendingDesktopOpenRequest: DesktopOpenRequest | null;
   /** Never cleared again. */
   isQuitting: boolean;
+  /** The quit has no steps left that could lose something: the process may end at any time. */
+  isEverythingClosed: boolean;
 
   updateController: DesktopUpdateController | null;
   updateCheckScheduler: UpdateCheckScheduler<UpdateResult> | null;
@@ -107,6 +107,7 @@ export function beginState(shell: Shell): void {
     isDesktopReady: false,
     pendingDesktopOpenRequest: null,
     isQuitting: false,
+    isEverythingClosed: false,
     updateController: null,
     updateCheckScheduler: null,
     desktopUpdateStatus: { state: 'idle', message: '' },

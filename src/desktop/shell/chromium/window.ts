@@ -83,6 +83,8 @@ export function createChromiumWindow({
       };
     });
 
+  void noteBounds();
+
   const setWindowState = (windowState: NonNullable<BrowserBounds['windowState']>) =>
     withWindow(async (devTools, windowId, bounds) => {
       const set = (next: typeof windowState) =>

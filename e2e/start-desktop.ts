@@ -1,0 +1,70 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright';
+import { vi } from 'vitest';
+
+// Tests run in the project's folder.
+const PROGRAM = path.resolve('dist/src/desktop/main-chromium.js');
+
+const PATIENCE = { timeout: 30_000, interval: 50 };
+
+/** The built desktop app in a Chromium without a screen. */
+export interface DesktopApp {
+  readonly process: ChildProcess;
+  /** All that it has printed: its dialogs are among that. */
+  readonly output: () => string;
+  /** Answers a dialog, or chooses from the menu as in "menu File > Export PDF...". */
+  readonly type: (line: string) => void;
+  /** The page in its main window. */
+  readonly page: () => Page;
+  /** Ends it as its user would, and waits until everything is saved. */
+  readonly quit: () => Promise<void>;
+}
+
+export function spawnDesktopApp(
+  folder: string,
+  args: readonly string[],
+  cwd = folder,
+): ChildProcess {
+  const userData = path.join(folder, 'user-data');
+  const isolation = ['--headless', `--corvane-dev-user-data-dir=${userData}`];
+  return spawn(process.execPath, [PROGRAM, ...isolation, ...args], { cwd });
+}
+
+async function connect(folder: string): Promise<Browser> {
+  const portFile = path.join(folder, 'user-data', 'DevToolsActivePort');
+  const [port] = (await readFile(portFile, 'utf8')).split('\n');
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+}
+
+/** `folder` holds the app's user data, so that a second start there finds what the first one left. */
+export async function startDesktopApp(
+  folder: string,
+  args: readonly string[] = [],
+): Promise<DesktopApp> {
+  const app = spawnDesktopApp(folder, args);
+  let output = '';
+  const listen = (chunk: unknown) => void (output += String(chunk));
+  app.stdout?.on('data', listen);
+  app.stderr?.on('data', listen);
+  const browser = await vi.waitFor(() => connect(folder), PATIENCE);
+  const page = () => {
+    const [first] = browser.contexts().flatMap((context) => context.pages());
+    if (!first) throw new Error(`The app has no window: ${output}`);
+    return first;
+  };
+  return {
+    process: app,
+    output: () => output,
+    type: (line) => void app.stdin?.write(`${line}\n`),
+    page,
+    quit: async () => {
+      if (app.exitCode !== null) return;
+      const exited = once(app, 'exit');
+      app.kill();
+      await exited;
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS } from './telemetry/upload-scheduler.js';
+import { state } from './state.js';
+import { saveCurrentWindowState } from './window-state.js';
+
+/** Ends the app in order: each step begins when the one before it has ended, be it by a failure. */
+export async function completeDesktopShutdown(
+  steps: readonly (() => unknown)[],
+  exit: (code: number) => void,
+): Promise<void> {
+  for (const step of steps) {
+    try {
+      await step();
+    } catch {
+      // Nothing keeps the app from closing.
+    }
+  }
+  exit(0);
+}
+
+/** The one way out of the running app, whoever wants it to end. Runs once. */
+export async function quitAfterClosingServer(): Promise<void> {
+  if (state.isQuitting) return;
+  state.isQuitting = true;
+  const { shell, mainWindow, activeServer, telemetryClient, telemetryUploadScheduler } = state;
+  state.telemetryActivityTracker?.stop();
+  state.telemetryActivityTracker = null;
+  telemetryUploadScheduler?.stop();
+  state.updateCheckScheduler?.stop();
+  state.activeServer = null;
+
+  const lastUpload = {
+    upload: true,
+    uploadTimeoutMs: DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS,
+  };
+  await completeDesktopShutdown(
+    [
+      () => saveCurrentWindowState(activeServer?.repoRoot),
+      () => mainWindow?.destroyed() === false && mainWindow.destroy(),
+      () => activeServer?.close(),
+      () => telemetryUploadScheduler?.shutdown() ?? telemetryClient?.shutdown(lastUpload),
+      () => {
+        state.isEverythingClosed = true;
+      },
+      () => state.updateController?.installPendingUpdateOnQuit(),
+    ],
+    (code) => shell.exit(code),
+  );
+}

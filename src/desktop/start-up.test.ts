@@ -1,0 +1,90 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { desktopConfigPath } from './config-files.js';
+import { createMemoryShell, type MemoryShell } from './shell/memory.js';
+import { startDesktop } from './start-up.js';
+import { state } from './state.js';
+
+let folder = '';
+let userDataDir = '';
+
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-start-'));
+  userDataDir = path.join(folder, 'tessen');
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(folder, { recursive: true, force: true });
+});
+
+function operations(shell: MemoryShell): readonly string[] {
+  return shell.calls.map(([operation]) => operation);
+}
+
+async function start(): Promise<MemoryShell> {
+  const shell = createMemoryShell({ folder });
+  startDesktop(shell);
+  await vi.waitFor(() => expect(state.isDesktopReady).toBe(true));
+  return shell;
+}
+
+test('the lock belongs to the folder, and a second start changes nothing', () => {
+  const shell = createMemoryShell({ folder });
+  shell.answers.lockInstance = () => false;
+  startDesktop(shell);
+  expect(operations(shell)).toEqual(['setPath', 'setPath', 'lockInstance', 'quit', 'exit']);
+});
+
+test('the running app takes over what a second start asks for, and comes to the front', async () => {
+  const shell = await start();
+  shell.tell('second-instance', ['corvane', '--repo', 'notes'], '/home/ann');
+  expect(state.pendingDesktopOpenRequest).toMatchObject({ repoRoot: '/home/ann/notes' });
+  expect(operations(shell).slice(-2)).toEqual(['window.show', 'window.focus']);
+});
+
+test('closing the window saves its place, then closes the server, once', async () => {
+  const shell = await start();
+  const [window] = shell.createdWindows;
+  const close = vi.fn(async () => {
+    // The user is impatient; the server still writes.
+    shell.quit();
+    expect(operations(shell)).not.toContain('exit');
+  });
+  state.activeServer = {
+    repoRoot: '/notes',
+    repositoryRoot: '/notes',
+    host: '127.0.0.1',
+    port: 4317,
+    url: 'http://127.0.0.1:4317/',
+    repoId: 'notes',
+    repoName: 'notes',
+    worktreeId: '0123456789abcdef',
+    worktreeName: 'notes',
+    commonDir: '/notes/.git',
+    updateDesktopPreferences: () => undefined,
+    close,
+  };
+  expect(window?.close()).toBe(false);
+  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
+  expect(close).toHaveBeenCalledOnce();
+  expect(operations(shell).slice(-3)).toEqual(['window.destroy', 'quit', 'exit']);
+  expect(JSON.parse(await readFile(desktopConfigPath(userDataDir), 'utf8'))).toMatchObject({
+    repoRoot: '/notes',
+    windowState: { bounds: { width: 1280, height: 860 } },
+  });
+});
+
+test('damaged settings stop the start and stay as they are', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  await mkdir(userDataDir);
+  await writeFile(desktopConfigPath(userDataDir), '{');
+  const shell = createMemoryShell({ folder });
+  startDesktop(shell);
+  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 1]));
+  const box = shell.calls.find(([operation]) => operation === 'errorBox');
+  expect(box?.[1]).toBe('Corvane settings are damaged');
+  expect(box?.[2]).toContain(desktopConfigPath(userDataDir));
+  expect(await readFile(desktopConfigPath(userDataDir), 'utf8')).toBe('{');
+});

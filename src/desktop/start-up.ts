@@ -1,0 +1,63 @@
+import { textProperty } from '../server/external-command.js';
+import { installAboutPanelOptions } from './about-panel.js';
+import { readDesktopConfig } from './config.js';
+import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
+import type { Shell } from './shell/types.js';
+import { quitAfterClosingServer } from './shutdown.js';
+import { beginState, state } from './state.js';
+import { desktopText } from './text.js';
+import { registerDesktopProtocol } from './url-schemes.js';
+import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
+import { createMainWindow, focusMainWindow } from './window.js';
+
+/** Runs without a pause until the shell has its listeners: what comes early is not lost. */
+export function startDesktop(shell: Shell): void {
+  applyStableUserDataPath(shell);
+  applyDevelopmentUserDataOverride(shell);
+  beginState(shell);
+  if (!shell.lockInstance()) {
+    shell.quit();
+    return;
+  }
+  registerDesktopProtocol(shell);
+  shell.on('open-url', (url) => {
+    state.pendingDesktopOpenRequest = parseDesktopArgs([url]);
+  });
+  shell.on('second-instance', (argv, folder) => {
+    const request = parseDesktopArgs(argv.slice(1), { folder });
+    if (desktopRequestNeedsNavigation(request)) state.pendingDesktopOpenRequest = request;
+    focusMainWindow();
+  });
+  shell.on('all-windows-closed', () => {
+    // A quit closes the window too, and has steps left after it.
+    if (!shell.mac && !state.isQuitting) shell.quit();
+  });
+  shell.onQuit(() => {
+    void quitAfterClosingServer();
+    return state.isEverythingClosed;
+  });
+  shell.ready().then(runReadySequence).catch(handleDesktopStartupFailure);
+}
+
+async function runReadySequence(): Promise<void> {
+  const userDataDir = state.shell.path('userData');
+  state.desktopRepositoryState = await readDesktopConfig({ userDataDir });
+  installAboutPanelOptions();
+  createMainWindow();
+  state.isDesktopReady = true;
+}
+
+/** Leaves every file as it is: a damaged one may still be rescued. */
+export async function handleDesktopStartupFailure(error: unknown): Promise<void> {
+  console.error('Corvane desktop startup failed', error);
+  const message = error instanceof Error ? error.message : String(error);
+  const isConfigInvalid = textProperty(error, 'code') === 'DESKTOP_CONFIG_INVALID';
+  await (isConfigInvalid
+    ? state.shell.errorBox(
+        desktopText('startup.configInvalidTitle'),
+        `${desktopText('startup.configInvalidDetail')}\n\n${message}`,
+      )
+    : state.shell.errorBox(desktopText('startup.failedTitle'), message));
+  state.isQuitting = true;
+  state.shell.exit(1);
+}

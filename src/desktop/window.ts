@@ -1,0 +1,50 @@
+import { effectiveColorScheme } from '../../public/settings-preferences.js';
+import type { ShellWindow } from './shell/types.js';
+import { quitAfterClosingServer } from './shutdown.js';
+import { liveMainWindow, state } from './state.js';
+import { APP_NAME } from './text.js';
+import { restoreDesktopWindowState, windowOptionsFromDesktopState } from './window-state.js';
+
+const MINIMUM_SIZE = { width: 980, height: 640 };
+const MAC_BUTTONS = { x: 12, y: 13 };
+
+/** The background of every page of the app, so that none flashes while it loads. */
+export function desktopPageBackgroundColor(
+  { colorMode }: { readonly colorMode?: unknown } = {},
+  { systemDark = false }: { readonly systemDark?: boolean } = {},
+): string {
+  return effectiveColorScheme(colorMode, { systemDark }) === 'dark' ? '#111214' : '#f6f7f9';
+}
+
+export function createMainWindow(): ShellWindow {
+  const { shell, desktopRepositoryState } = state;
+  const { windowState, preferences } = desktopRepositoryState;
+  const window = shell.createWindow({
+    ...windowOptionsFromDesktopState(windowState, shell.screens()),
+    minimum: MINIMUM_SIZE,
+    title: APP_NAME,
+    background: desktopPageBackgroundColor(preferences, { systemDark: shell.systemDark() }),
+    macButtons: MAC_BUTTONS,
+  });
+  state.mainWindow = window;
+  restoreDesktopWindowState(window, windowState);
+  window.onClose(() => {
+    void quitAfterClosingServer();
+    return false;
+  });
+  window.on('closed', () => {
+    state.mainWindow = null;
+  });
+  return window;
+}
+
+export function ensureMainWindow(): ShellWindow {
+  return liveMainWindow() ?? createMainWindow();
+}
+
+export function focusMainWindow(): void {
+  const window = liveMainWindow();
+  if (window?.state().minimized) window.set({ minimized: false });
+  window?.show();
+  window?.focus();
+}

@@ -18,6 +18,7 @@ import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
 import { startValues, t } from './core/start-values.js';
 import { state } from './core/state.js';
 import { applyShortcutTooltips } from './core/tooltips.js';
+import { preloadEditor } from './editing/editor-host.js';
 import { migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
 import { hideWaitingControls } from './frame/waiting-controls.js';
@@ -37,6 +38,7 @@ function requestStartAnswers(): void {
   }
   if (state.canEdit) requestEarly(apiUrl('/api/git-status'));
   if (state.currentFile) requestEarly(documentUrl(state.currentFile));
+  if (state.mode !== 'preview') preloadEditor();
 }
 
 /** One step after the other; the first that fails ends the start and is shown. */
@@ -75,3 +77,4 @@ completeWorkbenchStartup({
 });
 focusRestoredTreeItem();
 guardPageHistory();
+if (state.canEdit) requestIdleCallback(preloadEditor);

@@ -42,8 +42,9 @@ export function setMode(
   const isEditing = isEditingModeName(mode);
   // Until the editor is there, the reader goes on reading.
   drawMode(isEditing && !sourceEditor ? 'preview' : mode);
-  if (sourceEditor) showDocumentInEditor({ preserveSelection: true });
-  else if (isEditing) void waitForEditor(focus);
+  showDocumentInEditor();
+  sourceEditor?.setMode(mode);
+  if (isEditing && !sourceEditor) void waitForEditor(focus);
   updateLineSelectionUi();
   if (isEditing && focus) sourceEditor?.focus();
 }

@@ -7,12 +7,14 @@ import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
+import { dropGivenUpText } from '../core/unsaved-text.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
 import { showFragment } from '../document/fragment.js';
 import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
 import { renderDocumentOutline } from '../document/outline.js';
+import { updateSourceSyncStatus } from '../document/save-status.js';
 import { holdPlace } from '../document/scroll.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
@@ -52,7 +54,8 @@ export function applyDocumentData(
   const keptScrollTop = preserveScroll ? elements.documentContent.scrollTop : 0;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
-  const preserveSelection = state.currentDocument?.path === documentData.path;
+  dropGivenUpText();
+  updateSourceSyncStatus();
   state.currentDocument = documentData;
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
@@ -75,7 +78,7 @@ export function applyDocumentData(
     hideChartTooltips();
     renderDocumentContent(documentData);
   }
-  showDocumentInEditor({ preserveSelection, highlightChanges: highlightEditorChanges });
+  showDocumentInEditor({ highlightChanges: highlightEditorChanges });
   if (isMarkdownDocument(documentData)) renderDocumentOutline();
   updateLineSelectionUi();
   if (preserveScroll) holdPlace(keptScrollTop);

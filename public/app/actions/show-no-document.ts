@@ -4,10 +4,12 @@ import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { dropGivenUpText } from '../core/unsaved-text.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
 import { setSelectedLines } from '../document/line-selection.js';
 import { hideDocumentOutline } from '../document/outline.js';
+import { updateSourceSyncStatus } from '../document/save-status.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { applyEditCapability } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
@@ -18,6 +20,8 @@ import { updateLineSelectionUi } from './select-lines.js';
 import { setMode } from './set-mode.js';
 
 function clearDocument(): void {
+  dropGivenUpText();
+  updateSourceSyncStatus();
   state.currentDocument = null;
   showDocumentInEditor();
   updateDocumentActions();

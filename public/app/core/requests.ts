@@ -80,12 +80,13 @@ interface PostOptions {
   /** Let the request outlive the page, where its body is small enough for it. */
   readonly keepalive?: boolean;
   readonly fallbackError?: string;
+  readonly signal?: AbortSignal;
 }
 
 export async function postJson<Payload>(
   url: string,
   body: unknown,
-  { keepalive = false, fallbackError }: PostOptions = {},
+  { keepalive = false, fallbackError, signal }: PostOptions = {},
 ): Promise<ApiAnswer<Payload>> {
   return requestJson<Payload>(
     url,
@@ -94,6 +95,7 @@ export async function postJson<Payload>(
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
       keepalive: keepalive && fitsKeepalive(body),
+      signal: signal ?? null,
     },
     fallbackError,
   );

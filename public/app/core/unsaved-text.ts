@@ -9,61 +9,64 @@ export function recordEdit(text: string): void {
   const { currentDocument, unsavedText } = state;
   if (currentDocument?.kind !== 'markdown') return;
   const { path, source = '', sourceHash } = currentDocument;
-  const earlier = unsavedText?.path === path ? unsavedText : null;
   state.sourceRevision += 1;
   state.lastSourceEditAt = Date.now();
-  state.unsavedText = {
-    url: earlier?.url ?? documentUrl(path),
-    path,
-    text,
-    revision: state.sourceRevision,
-    base: earlier?.base ?? { source, sourceHash },
-    hashUnderWay: earlier?.hashUnderWay ?? null,
-    problem: earlier?.problem ?? null,
-  };
+  const earlier: UnsavedText =
+    unsavedText?.path === path
+      ? unsavedText
+      : {
+          url: documentUrl(path),
+          path,
+          text,
+          revision: 0,
+          base: { source, sourceHash },
+          hashUnderWay: null,
+          isGivenUp: false,
+          problem: null,
+        };
+  state.unsavedText = { ...earlier, text, revision: state.sourceRevision, isGivenUp: false };
   state.currentDocument = { ...currentDocument, source: text };
+}
+
+/** Adds to the record what a save has found out, unless another document is written by now. */
+function amend({ path }: UnsavedText, changes: Partial<UnsavedText>): void {
+  const { unsavedText } = state;
+  if (unsavedText?.path === path) state.unsavedText = { ...unsavedText, ...changes };
+}
+
+export function recordSaveUnderWay(saved: UnsavedText, hashUnderWay: string): void {
+  if (state.sourceWriteInFlight) amend(saved, { hashUnderWay });
+}
+
+export function recordSaveProblem(saved: UnsavedText, problem: SaveProblem): void {
+  amend(saved, { problem, hashUnderWay: null });
 }
 
 /** The disk holds a text now. What was typed after it is still unsaved, and follows it. */
 export function recordSave(
-  { path, revision }: UnsavedText,
+  saved: UnsavedText,
   source: string,
   { sourceHash, mtimeMs }: DocumentWritePayload,
 ): void {
-  const { unsavedText: latest, currentDocument } = state;
-  if (latest?.revision === revision) state.unsavedText = null;
-  else if (latest) {
-    state.unsavedText = {
-      ...latest,
-      base: { source, sourceHash },
-      hashUnderWay: null,
-      problem: null,
-    };
-  }
-  if (currentDocument?.path === path) {
+  amend(saved, { base: { source, sourceHash }, problem: null, hashUnderWay: null });
+  if (state.unsavedText?.revision === saved.revision) state.unsavedText = null;
+  const { currentDocument } = state;
+  if (currentDocument?.path === saved.path) {
     state.currentDocument = { ...currentDocument, sourceHash, mtimeMs };
   }
 }
 
-export function recordSaveProblem(problem: SaveProblem): void {
-  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, hashUnderWay: null, problem };
-}
-
-export function recordSaveUnderWay(sourceHash: string): void {
-  const { unsavedText, sourceWriteInFlight } = state;
-  if (unsavedText && sourceWriteInFlight) {
-    state.unsavedText = { ...unsavedText, hashUnderWay: sourceHash };
-  }
-}
-
-/** Only for a person who chose it, or for a text that is found elsewhere. */
-export function giveUpUnsavedText(): void {
-  if (state.sourceSyncTimer !== null) clearTimeout(state.sourceSyncTimer);
-  state.sourceSyncTimer = null;
-  state.unsavedText = null;
-}
-
 /** A person has seen what the file holds now, and the next save may replace it. */
-export function acceptFileText(base: UnsavedText['base']): void {
-  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, base };
+export function acceptFileText(saved: UnsavedText, base: UnsavedText['base']): void {
+  amend(saved, { base });
+}
+
+/** A person leaves without the text. It stays until another document is there. */
+export function giveUpUnsavedText(): void {
+  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, isGivenUp: true };
+}
+
+/** Before another text is shown; one that is not given up is still to be saved. */
+export function dropGivenUpText(): void {
+  if (state.unsavedText?.isGivenUp) state.unsavedText = null;
 }

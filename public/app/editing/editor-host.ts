@@ -35,6 +35,11 @@ export async function loadEditorScript(): Promise<EditorScript> {
   }
 }
 
+/** For a page that has nothing else to do, so that nobody waits later. */
+export function preloadEditor(): void {
+  loadEditorScript().catch(() => undefined);
+}
+
 function documentRenderOptions(): MarkdownRenderOptions {
   const { currentDocument, currentFile, currentRepo, locale } = state;
   return { currentFile: currentDocument?.path ?? currentFile, currentRepo, locale };
@@ -53,21 +58,20 @@ export async function ensureSourceEditor(): Promise<void> {
   });
 }
 
-interface EditorTextOptions {
-  /** It is a newer text of the document that the editor has already. */
-  readonly preserveSelection?: boolean;
-  readonly highlightChanges?: boolean;
-}
-
 /** Gives the editor the shown document, or nothing where that cannot be edited. */
-export function showDocumentInEditor(options: EditorTextOptions = {}): void {
-  const { sourceEditor, currentDocument } = state;
+export function showDocumentInEditor({
+  highlightChanges = false,
+}: { readonly highlightChanges?: boolean } = {}): void {
+  const { sourceEditor, currentDocument, editorPath } = state;
   if (!sourceEditor) return;
   const isEditable = currentDocument?.kind === 'markdown' && canEditDocumentData(currentDocument);
-  sourceEditor.setValue(isEditable ? (currentDocument.source ?? '') : '', options);
+  state.editorPath = currentDocument?.path ?? '';
+  const preserveSelection = state.editorPath === editorPath;
+  const text = isEditable ? (currentDocument.source ?? '') : '';
+  sourceEditor.setValue(text, { preserveSelection, highlightChanges });
   applySourceEditorDocumentChangeBaseline();
   // Live mode looks up pictures and links beside the document that is open now.
-  sourceEditor.setMode(state.mode);
+  if (!preserveSelection) sourceEditor.setMode(state.mode);
 }
 
 /** Tells the editor what the unpublished changes are measured against. */

@@ -54,7 +54,7 @@ export async function compareVersions(): Promise<void> {
   const fileText = withLineFeeds(source);
   const choice = await askForVersion(fileText, unsavedText.text);
   if (choice === null || state.unsavedText?.path !== unsavedText.path) return;
-  acceptFileText({ source, sourceHash });
+  acceptFileText(unsavedText, { source, sourceHash });
   // An edit like any other: undo brings the own text back.
   if (choice === 'file') state.sourceEditor?.replaceDocument(fileText);
   await syncSourceToDisk();

@@ -2,7 +2,6 @@ import { showAppDialog } from '../../core/dialog.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { giveUpUnsavedText } from '../../core/unsaved-text.js';
-import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { flushPendingSourceSync } from './save.js';
 
@@ -12,6 +11,7 @@ import { flushPendingSourceSync } from './save.js';
  */
 export async function mayLeaveDocument(): Promise<boolean> {
   commitOpenCell();
+  if (state.unsavedText?.isGivenUp) return true;
   try {
     await flushPendingSourceSync();
     return true;
@@ -24,9 +24,7 @@ export async function mayLeaveDocument(): Promise<boolean> {
       variant: 'danger',
       initialFocus: 'close',
     });
-    if (!confirmed) return false;
-    giveUpUnsavedText();
-    updateSourceSyncStatus();
-    return true;
+    if (confirmed) giveUpUnsavedText();
+    return confirmed;
   }
 }

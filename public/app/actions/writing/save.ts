@@ -20,6 +20,8 @@ import { scheduleGitStatusRefresh } from '../refresh-repository.js';
 const SOURCE_SYNC_DELAY_MS = 500;
 const RETRY_DELAY_MS = 2000;
 const FLUSH_LIMIT_MS = 3000;
+/** An answer that gets lost must not hold up the saves after it. */
+const WRITE_LIMIT_MS = 15_000;
 const EDITING_TELEMETRY_INTERVAL_MS = 300_000;
 
 type WriteAnswer = DocumentWritePayload & BranchStatePayload;
@@ -63,8 +65,10 @@ async function writeUnsavedText(): Promise<boolean> {
   if (!unsavedText) return true;
   const request = writeRequest(unsavedText);
   state.sourceWriteInFlight = true;
-  hashOf(request.source).then(recordSaveUnderWay, ignoreFailure);
-  const answer = await postJson<WriteAnswer>(unsavedText.url, request).catch(() => ({
+  hashOf(request.source).then((hash) => recordSaveUnderWay(unsavedText, hash), ignoreFailure);
+  const answer = await postJson<WriteAnswer>(unsavedText.url, request, {
+    signal: AbortSignal.timeout(WRITE_LIMIT_MS),
+  }).catch(() => ({
     ok: false as const,
     code: '',
     error: t('unsaved.noServer'),
@@ -75,8 +79,11 @@ async function writeUnsavedText(): Promise<boolean> {
     followSave(answer.data);
   } else {
     const isChanged = answer.code === 'document_changed';
-    recordSaveProblem({ kind: isChanged ? 'changed' : 'failed', message: answer.error });
-    if (!isChanged && state.unsavedText) scheduleSave(RETRY_DELAY_MS);
+    recordSaveProblem(unsavedText, {
+      kind: isChanged ? 'changed' : 'failed',
+      message: answer.error,
+    });
+    if (!isChanged && state.sourceSyncTimer === null) scheduleSave(RETRY_DELAY_MS);
   }
   updateSourceSyncStatus();
   return answer.ok;

@@ -19,6 +19,8 @@ export interface UnsavedText {
   readonly base: { readonly source: string; readonly sourceHash: string };
   /** Hash of a text that a save is bringing to the disk, as soon as it is known. */
   readonly hashUnderWay: string | null;
+  /** Its writer chose to leave without it. */
+  readonly isGivenUp: boolean;
   /** Why the last save did not reach the disk. */
   readonly problem: SaveProblem | null;
 }
@@ -26,6 +28,8 @@ export interface UnsavedText {
 export interface EditingState {
   /** Made for the first document that is edited, and kept for all others. */
   sourceEditor: SourceEditor | null;
+  /** The document whose text the editor has. */
+  editorPath: string;
   /** Null when all that was typed is on disk. */
   unsavedText: UnsavedText | null;
   /** The next save: soon after a change, later after a failure. */
@@ -40,6 +44,7 @@ export interface EditingState {
 export function editingState(): EditingState {
   return {
     sourceEditor: null,
+    editorPath: '',
     unsavedText: null,
     sourceSyncTimer: null,
     sourceWriteInFlight: false,

@@ -9,6 +9,8 @@ export interface MarkdownRenderOptions {
   /** Id of the repository, for the addresses that links become. */
   readonly currentRepo?: string | undefined;
   readonly locale?: string | null | undefined;
+  /** Blocks only say their lines, for a page that makes the buttons of those it shows. */
+  readonly withoutLineButtons?: boolean;
 }
 
 /** Tells whether a document is still the one that the page shows; sent by polls and by the watch stream. */

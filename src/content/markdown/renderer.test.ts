@@ -33,6 +33,25 @@ test('the gutter speaks the reader’s language', () => {
   expect(html).toContain('title="选择第 1-2 行"');
 });
 
+test.each([
+  ['one\ntwo', 'data-source-start="1" data-source-end="2">'],
+  ['One\n===', 'data-source-start="1" data-source-end="2" data-source-lines="1 2">'],
+  [
+    '| a |\n| - |\n| 1 |',
+    'data-source-start="1" data-source-end="3" data-source-lines="1-2 3" data-source-line-layout="table">',
+  ],
+  [
+    '```\n```',
+    'data-source-start="1" data-source-end="2" data-source-lines="" data-source-line-layout="code">',
+  ],
+])('without buttons a block only says its lines: %j', (source, attributes) => {
+  const html = renderMarkdown(source, { withoutLineButtons: true });
+  expect(html).toContain(
+    `<div class="source-block" ${attributes}<div class="source-block-content">`,
+  );
+  expect(html).not.toContain('<button');
+});
+
 test('headings get unique ids from their plain text', () => {
   const source = [
     'Intro',

@@ -1,6 +1,7 @@
 import createMarkdownIt, { type MarkdownIt } from 'markdown-it';
 import { createTranslator } from '../../../public/i18n.js';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
+import { lateInlineText, writeBlocks } from './block-writer.js';
 import { codeBlocks } from './code-blocks.js';
 import { components } from './components.js';
 import { splitFrontMatter } from './front-matter.js';
@@ -30,6 +31,7 @@ const FEATURES = [
 /** The parser and renderer of one document. */
 export function createRenderer(environment: RenderEnvironment): MarkdownIt {
   const markdown = createMarkdownIt({ html: false, linkify: false, typographer: false });
+  lateInlineText(markdown);
   for (const feature of FEATURES) feature(markdown, environment);
   return markdown;
 }
@@ -38,12 +40,13 @@ export function createRenderer(environment: RenderEnvironment): MarkdownIt {
 export function renderMarkdown(source: string, options: MarkdownRenderOptions = {}): string {
   const [frontMatter, body] = splitFrontMatter(source);
   const translate = createTranslator(MARKDOWN_MESSAGES, options.locale);
-  return createRenderer({
+  const renderer = createRenderer({
     options,
     lineOffset: frontMatter.split('\n').length - 1,
     translate,
     gutter: gutterMarkup(translate),
     listWrapStack: [],
     headingIds: new Map(),
-  }).render(body);
+  });
+  return writeBlocks(renderer, body);
 }

@@ -69,6 +69,10 @@ export function gutterMarkup(translate: Translator): GutterMarkup {
   };
 }
 
+function rangeText({ start, end }: SourceLineRange): string {
+  return start === end ? String(start) : `${start}-${end}`;
+}
+
 function gutterButton({ start, end }: SourceLineRange, env: RenderEnvironment): string {
   if (end === start) return env.gutter.lineButton.join(String(start));
   const label = escapeAttribute(env.translate('sourceLine.selectRange', { start, end }));
@@ -90,8 +94,14 @@ export function sourceBlockOpen(
   const start = (ranges[0] ?? blockRange).start;
   const end = (ranges.at(-1) ?? blockRange).end;
   const layout = options.lineLayout ? ` data-source-line-layout="${options.lineLayout}"` : '';
+  const block = `<div class="source-block" data-source-start="${start}" data-source-end="${end}"`;
+  if (env.options.withoutLineButtons) {
+    const lines =
+      ranges.length === 1 ? '' : ` data-source-lines="${ranges.map(rangeText).join(' ')}"`;
+    return `${block}${lines}${layout}><div class="source-block-content">`;
+  }
   const buttons = ranges.map((range) => gutterButton(range, env)).join('');
-  return `<div class="source-block" data-source-start="${start}" data-source-end="${end}"><div class="source-line-gutter"${layout} aria-label="${env.gutter.label}">${buttons}</div><div class="source-block-content">`;
+  return `${block}><div class="source-line-gutter"${layout} aria-label="${env.gutter.label}">${buttons}</div><div class="source-block-content">`;
 }
 
 export function sourceBlockClose(): string {

@@ -3,6 +3,7 @@ import type { SourceLineRange } from '../../types/source-lines.js';
 import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
+import { parseInlineText } from './block-writer.js';
 import {
   type RenderEnvironment,
   sourceBlockClose,
@@ -40,9 +41,12 @@ export function tables(markdown: MarkdownIt, environment: RenderEnvironment): vo
   const { rules } = markdown.renderer;
   const { locale } = environment.translate;
 
-  rules['table_open'] = (tokens, index) => {
+  rules['table_open'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!token) return '';
+    for (const cell of tableTokensAt(tokens, index)) {
+      if (cell.type === 'inline') parseInlineText(markdown, cell, env);
+    }
     const shape = tableShapeFromTokens(tokens, index);
     const attributes = tableComplexityAttributes(shape);
     const layout = tableLayoutAttributes(shape);

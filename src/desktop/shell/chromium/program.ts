@@ -40,6 +40,11 @@ export function startChromium({ place, folder, headless }: ChromiumOptions): Run
     '--remote-debugging-pipe',
     '--no-first-run',
     '--no-default-browser-check',
+    // It shows the app and nothing else, and asks no server but the app's own.
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-features=Translate',
     // Without its sandbox Chromium warns above every page; as root it does not start with one.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...(headless ? ['--headless=new', '--remote-debugging-port=0'] : []),

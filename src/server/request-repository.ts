@@ -50,7 +50,7 @@ export async function ensureRepositoryWriteBranch(
   const { branch, created } = await queueGitOperation(repo.root, () =>
     ensureWorktreeBranch(repo.root, { gitRunner }),
   );
-  if (!created) return { repo: { ...repo, branch, detached: false }, created };
+  if (!created) return { repo: { ...repo, branch, detached: branch === '' }, created };
   const blobRoot = (await githubBlobRoot(repo.root, branch)) ?? repo.githubBlobRoot;
   const onBranch = { ...repo, branch, detached: false, githubBlobRoot: blobRoot };
   context.repository = { ...context.repository, ...onBranch };

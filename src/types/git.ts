@@ -20,6 +20,8 @@ export interface GitStatusPayload {
   readonly repo: string;
   readonly branch: string;
   readonly changes: readonly RepositoryChange[];
+  /** How to bring back local changes that an interrupted merge left outside the files, if any. */
+  readonly recovery?: readonly string[];
 }
 
 export interface GitSyncRequest {

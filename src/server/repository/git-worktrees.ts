@@ -7,6 +7,7 @@ import {
   ExternalCommandOutputError,
   externalCommandState,
   isExternalCommandExit,
+  externalCommandOutput,
 } from '../external-command.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
@@ -178,7 +179,16 @@ async function availableBranchName(
   throw new Error('Could not allocate an Corvane protection branch name.');
 }
 
-/** Makes sure that a write has a branch to land on: commits on a detached HEAD get lost. */
+/** Whether Git waits for the user in the middle of a rebase or the like, and keeps HEAD for itself. */
+function isOperationInProgress(error: unknown): boolean {
+  const phrase = /cannot switch branch|resolve your current index first/i;
+  return phrase.test(externalCommandOutput(error));
+}
+
+/**
+ * Makes sure that a write has a branch to land on: commits on a detached HEAD get lost. While an
+ * operation waits for the user, Git itself goes back to the branch, and the answer names none.
+ */
 export async function ensureWorktreeBranch(
   repoRoot: string,
   {
@@ -191,6 +201,11 @@ export async function ensureWorktreeBranch(
   const head = (await gitRunner(repoRoot, ['rev-parse', 'HEAD'])).stdout.trim();
   const base = generatedDetachedBranchName(head, now());
   const branch = await availableBranchName(repoRoot, base, gitRunner);
-  await gitRunner(repoRoot, ['switch', '-c', branch]);
+  try {
+    await gitRunner(repoRoot, ['switch', '-c', branch]);
+  } catch (error) {
+    if (!isOperationInProgress(error)) throw error;
+    return { branch: '', created: false };
+  }
   return { branch, created: true, head };
 }

@@ -1,6 +1,7 @@
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { runExternalCommand } from '../external-command.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
 
@@ -104,4 +105,52 @@ test('a share link that cannot be made says why', async () => {
     gitRunner: (cwd) => runGitCommand(cwd, ['no-such-command']),
   });
   expect((await broken.ask('/api/share-link')).json()).toMatchObject({ code: 'share_unavailable' });
+});
+
+test('in the middle of a rebase conflicts can be solved and saved, and a sync says what waits', async () => {
+  const server = await usePublishedServer();
+  await writeFile(path.join(server.root, 'a.md'), 'one');
+  await server.post('/api/git-sync', { allChanges: true });
+  await server.git('switch', '--quiet', '-c', 'side', 'HEAD~');
+  await writeFile(path.join(server.root, 'a.md'), 'two');
+  await server.git('add', '--all');
+  await server.git('commit', '--quiet', '-m', 'Side');
+  await expect(server.git('rebase', 'main')).rejects.toThrow('could not apply');
+
+  const sync = async () => (await server.post('/api/git-sync', { allChanges: true })).json();
+  expect(await sync()).toMatchObject({
+    step: 'preflight',
+    error: expect.stringContaining('unresolved conflicts'),
+  });
+  const saved = await server.post('/api/document?file=a.md', { source: 'one and two' });
+  expect([saved.status, saved.json()]).toMatchObject([200, { branch: '', branchCreated: false }]);
+  await server.git('add', 'a.md');
+  expect(await sync()).toMatchObject({
+    step: 'preflight',
+    error: expect.stringContaining('A rebase operation'),
+  });
+  await server.git('-c', 'core.editor=true', 'rebase', '--continue');
+  expect(await server.git('show', 'side:a.md')).toBe('one and two');
+});
+
+test('changes that an interrupted merge left in a recovery ref are named until they are back', async () => {
+  const server = await usePublishedServer();
+  const file = path.join(server.root, 'a.md');
+  await writeFile(file, 'only copy');
+  await server.git('add', 'a.md');
+  const tree = await server.git('write-tree');
+  const commit = await server.git('commit-tree', tree, '-p', 'HEAD', '-m', 'Snapshot');
+  const ref = 'refs/corvane/recovery/remote-merge-1-a';
+  await server.git('update-ref', ref, commit);
+  await server.git('rm', '--quiet', '--force', 'a.md');
+
+  const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
+  const note: unknown = expect.stringContaining(command);
+  const status = async () => (await server.ask('/api/git-status')).json();
+  expect(await status()).toMatchObject({ recovery: [note] });
+  const failure = (await server.post('/api/git-sync', { allChanges: true })).json();
+  expect(failure).toMatchObject({ ok: false, error: note, agentPrompt: note });
+  await runExternalCommand('sh', ['-c', command], { cwd: server.root });
+  expect(await readFile(file, 'utf8')).toBe('only copy');
+  expect(await status()).not.toHaveProperty('recovery');
 });

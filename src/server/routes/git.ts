@@ -1,5 +1,6 @@
 import type { Locale } from '../../../public/i18n.js';
 import type { JsonObject } from '../../content/json-value.js';
+import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
 import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
@@ -9,6 +10,8 @@ import {
   cancelPreparedRemoteChanges,
   mergeRemoteChanges,
 } from '../git/remote/git-remote-apply.js';
+import { remoteSyncTranslator } from '../git/remote/git-remote-messages.js';
+import { recoveryNotes, withRecoveryNotes } from '../git/remote/recovery-notes.js';
 import { prepareRemoteChanges } from '../git/remote/git-remote-prepare.js';
 import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
 import { inspectRemoteSync } from '../git/remote/git-remote-sync.js';
@@ -40,7 +43,18 @@ interface WorkflowRequest {
   readonly gitRunner: GitRunner;
 }
 
-type Workflow = (request: WorkflowRequest, body: JsonObject) => Promise<{ readonly ok: boolean }>;
+type Workflow = (
+  request: WorkflowRequest,
+  body: JsonObject,
+) => Promise<GitSyncResult | RemoteMergeResult>;
+
+function leftChanges(
+  { root }: RepositoryInfo,
+  locale: Locale,
+  gitRunner: GitRunner,
+): Promise<readonly string[]> {
+  return recoveryNotes(root, remoteSyncTranslator({ locale }), gitRunner).catch(() => []);
+}
 
 async function editableRepository(exchange: Exchange): Promise<RepositoryInfo> {
   const repo = await requestRepository(exchange.url, exchange.context);
@@ -60,8 +74,11 @@ async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<v
   const { repo } = branchState;
   const { gitRunner } = context;
   await settleInterruptedMoves(repo.root);
-  const result = await workflow({ repo, locale: previewLocaleFromRequest(url), gitRunner }, body);
-  sendJson(response, result.ok ? 200 : 409, { ...result, ...branchStatePayload(branchState) });
+  const locale = previewLocaleFromRequest(url);
+  const result = await workflow({ repo, locale, gitRunner }, body);
+  const notes = result.ok ? [] : await leftChanges(repo, locale, gitRunner);
+  const answer = result.ok ? result : withRecoveryNotes(result, notes);
+  sendJson(response, result.ok ? 200 : 409, { ...answer, ...branchStatePayload(branchState) });
 }
 
 /** What the page saw of the remote when it asked for a merge. */
@@ -78,10 +95,15 @@ function remoteMergeRequest(body: JsonObject) {
 export const gitRoutes: RouteTable = {
   '/api/git-status': async (exchange) => {
     const repo = await localRequestRepository(exchange);
-    const { request, response, context } = exchange;
+    const { request, response, url, context } = exchange;
+    const { gitRunner } = context;
     await settleInterruptedMoves(repo.root);
-    const status = await gitStatusPayload({ repo, gitRunner: context.gitRunner });
-    sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
+    const [status, recovery] = await Promise.all([
+      gitStatusPayload({ repo, gitRunner }),
+      leftChanges(repo, previewLocaleFromRequest(url), gitRunner),
+    ]);
+    const payload = recovery.length > 0 ? { ...status, recovery } : status;
+    sendJson(response, 200, { ...payload, canEdit: canEditRequest(request) });
   },
 
   '/api/git-remote-status': async (exchange) => {

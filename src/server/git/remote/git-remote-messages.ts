@@ -36,6 +36,8 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
     'prompt.goal1': '1. Preserve every uncommitted local change.',
     'prompt.goal2': '2. Merge origin/{branch} into the local workspace and resolve conflicts.',
     'prompt.goal3': '3. Leave the result uncommitted and do not push it.',
+    'recovery.left':
+      'An earlier merge was interrupted. Your changes from before it are kept in {ref}. This command brings them back: {command}',
   }),
   'zh-CN': Object.freeze({
     'result.title': '合并远端修改需要处理',
@@ -68,6 +70,8 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
     'prompt.goal1': '1. 保留全部尚未提交的本地修改。',
     'prompt.goal2': '2. 把 origin/{branch} 合入本地工作区并处理冲突。',
     'prompt.goal3': '3. 最终结果保持未提交，不要推送。',
+    'recovery.left':
+      '之前的一次合并被中断。合并前的本地修改保存在 {ref}，运行此命令即可取回：{command}',
   }),
 });
 

@@ -65,10 +65,10 @@ async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Prom
 
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
   const { repo, gitRunner } = run;
-  const [hasUpstream] = await Promise.all([
-    hasUpstreamBranch(run, gitRunner),
-    preflightGitSync(run, gitRunner, pathExists),
-  ]);
+  const upstream = hasUpstreamBranch(run, gitRunner);
+  // What waits for the user tells more than that there is no branch meanwhile.
+  await Promise.all([preflightGitSync(run, gitRunner, pathExists), upstream.catch(() => false)]);
+  const hasUpstream = await upstream;
   const preparation = await prepareSync(run, hasUpstream);
   // A merge in the middle of its work would have half of it committed.
   const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));

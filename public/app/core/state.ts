@@ -10,6 +10,9 @@ import { startValues } from './start-values.js';
 interface CoreState {
   readonly locale: Locale;
   copyToastTimer: number | null;
+  /** Milliseconds since the epoch. */
+  lastToolStatusCheckAt: number;
+  toolRestartInFlight: boolean;
 }
 
 /** Everything the page remembers. Any module reads it; a pane writes only its own part. */
@@ -24,6 +27,8 @@ type State = CoreState &
 export const state: State = {
   locale: startValues.locale,
   copyToastTimer: null,
+  lastToolStatusCheckAt: 0,
+  toolRestartInFlight: false,
   ...repositoryState(startValues),
   ...documentState(startValues),
   ...editingState(),

@@ -7,6 +7,10 @@ import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
 import { copyCurrentLineReference } from '../actions/select-lines.js';
 import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
+import {
+  handleToolStatusActivity,
+  handleToolStatusVisibilityChange,
+} from '../actions/tool-restart.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
@@ -110,6 +114,11 @@ export function wireEvents(): void {
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   document.addEventListener('visibilitychange', handleWatchVisibilityChange);
   systemColorSchemeQuery?.addEventListener('change', handleSystemColorSchemeChange);
+  for (const type of ['pointerdown', 'keydown']) {
+    document.addEventListener(type, handleToolStatusActivity);
+  }
+  window.addEventListener('focus', handleToolStatusActivity);
+  document.addEventListener('visibilitychange', handleToolStatusVisibilityChange);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);
 }

@@ -1,0 +1,31 @@
+import { cp, readFile, symlink, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { chromium } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { PROGRAM, useTerminal } from './terminal.js';
+
+test('after an update the page restarts its server, and what is typed meanwhile is kept', async () => {
+  const { root, corvane } = await useTerminal();
+  const program = path.join(root, '../program');
+  await cp(PROGRAM, program, { recursive: true });
+  await symlink(path.join(PROGRAM, '../node_modules'), path.join(program, 'node_modules'));
+  const address = /http:\S+/.exec(await corvane('README.md --port 0', { program }))?.[0] ?? '';
+  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.goto(address);
+  await page.click('#mode-source');
+  await page.click('.cm-line');
+  await page.keyboard.press('End');
+
+  await writeFile(path.join(program, 'public/new.js'), '');
+  await page.keyboard.type(' before');
+  const reloaded = page.waitForEvent('load');
+  const restarting = page.waitForResponse(/\/api\/restart/);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await restarting;
+  await page.keyboard.type(' and after');
+  await reloaded;
+  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toBe('# Notes before and after\n');
+});

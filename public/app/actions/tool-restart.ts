@@ -1,0 +1,83 @@
+// The command keeps one server running. When its program was updated, the page has the server start
+// anew and follows it.
+import type { HealthPayload, ToolStatusPayload } from '../../../src/types/tool-version.js';
+import { requestJson } from '../core/requests.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { showCopyToast } from '../core/toast.js';
+import { commitOpenCell } from '../editing/editor-host.js';
+import { flushPendingSourceSync } from './writing/save.js';
+
+const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
+const TOOL_RESTART_WAIT_INTERVAL_MS = 150;
+const TOOL_RESTART_WAIT_TIMEOUT_MS = 5000;
+
+const PRODUCT_SLUGS = ['corvane', 'tessen'];
+
+const delay = (ms: number) => new Promise((resolve) => void setTimeout(resolve, ms));
+
+export function handleToolStatusActivity(): void {
+  void checkToolStatusFromActivity();
+}
+
+export function handleToolStatusVisibilityChange(): void {
+  if (!document.hidden) void checkToolStatusFromActivity({ force: true });
+}
+
+async function checkToolStatusFromActivity({
+  force = false,
+}: { readonly force?: boolean } = {}): Promise<void> {
+  if (!state.canEdit || state.toolRestartInFlight) return;
+  const isDue = Date.now() - state.lastToolStatusCheckAt >= TOOL_STATUS_CHECK_INTERVAL_MS;
+  if (!isDue && !force) return;
+  // Before the answer, so that a server that is away is not asked with every key.
+  state.lastToolStatusCheckAt = Date.now();
+  const answer = await requestJson<ToolStatusPayload>('/api/tool-status?force=1', {
+    cache: 'no-store',
+  }).catch(() => null);
+  if (answer?.ok && answer.data.stale) await restartToolAfterUpdate();
+}
+
+async function restartToolAfterUpdate(): Promise<void> {
+  if (state.toolRestartInFlight) return;
+  state.toolRestartInFlight = true;
+  showCopyToast(t('toast.toolUpdating'));
+  try {
+    await saveAllText();
+    const answer = await requestJson('/api/restart', { method: 'POST' });
+    if (!answer.ok) throw new Error(answer.error);
+    await waitForToolRestart();
+    // People type on while the server starts.
+    await saveAllText();
+    window.location.reload();
+  } catch {
+    state.toolRestartInFlight = false;
+    showCopyToast(t('toast.toolUpdateFailed'));
+  }
+}
+
+async function saveAllText(): Promise<void> {
+  commitOpenCell();
+  await flushPendingSourceSync();
+}
+
+async function waitForToolRestart(): Promise<void> {
+  const end = Date.now() + TOOL_RESTART_WAIT_TIMEOUT_MS;
+  while (Date.now() < end) {
+    await delay(TOOL_RESTART_WAIT_INTERVAL_MS);
+    const health = await healthPayloadAfterRestart();
+    // The old server still answers for a moment, and knows that it is old.
+    const isNew = health && health.toolFingerprint !== '' && !health.stale;
+    if (isNew && PRODUCT_SLUGS.includes(health.app)) return;
+  }
+  throw new Error('Corvane restart did not become ready in time');
+}
+
+async function healthPayloadAfterRestart(): Promise<HealthPayload | null> {
+  try {
+    const answer = await requestJson<HealthPayload>('/api/health?check=1', { cache: 'no-store' });
+    return answer.ok ? answer.data : null;
+  } catch {
+    return null;
+  }
+}

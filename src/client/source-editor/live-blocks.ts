@@ -22,7 +22,7 @@ interface PlainBlock extends BlockLines {
   readonly type: 'table' | 'mermaid' | 'image';
 }
 
-interface ComponentBlock
+export interface ComponentBlock
   extends
     BlockLines,
     Pick<MdxLiteComponentBlock, 'component' | 'attributes' | 'openingEndIndex' | 'selfClosing'> {

@@ -1,0 +1,123 @@
+import type { MdxLiteAttributes } from '../../content/mdx-lite/syntax.js';
+
+interface ControlOfAttribute {
+  readonly id: string;
+  readonly attribute: string;
+  readonly labelKey: string;
+}
+
+export interface LiveMdxToolbarToggle extends ControlOfAttribute {
+  readonly kind: 'toggle';
+  readonly pressed: boolean;
+  /** What switching on and off writes; null removes the attribute. */
+  readonly enabledValue: string | null;
+  readonly disabledValue: string;
+}
+
+export interface LiveMdxToolbarSelect extends ControlOfAttribute {
+  readonly kind: 'select';
+  /** Empty when the tag says nothing, or nothing that is among the options. */
+  readonly value: string;
+  readonly options: readonly { readonly value: string; readonly labelKey: string }[];
+  /** Other names of the attribute, which would contradict what is chosen. */
+  readonly aliases: readonly string[];
+}
+
+/** What a component's toolbar can change about how the component looks. */
+export type LiveMdxToolbarControl = LiveMdxToolbarToggle | LiveMdxToolbarSelect;
+
+export const LIVE_MDX_CHART_TYPES = [
+  'line',
+  'bar',
+  'grouped-bar',
+  'stacked-bar',
+  'combo',
+  'combo-dual-axis',
+] as const;
+
+export const LIVE_MDX_DECISION_STATUSES = [
+  'accepted',
+  'proposed',
+  'rejected',
+  'superseded',
+] as const;
+
+const wordOf = (value = ''): string => value.trim().toLowerCase();
+
+function tableSwitch(id: string, attribute: string, written?: string): LiveMdxToolbarToggle {
+  return {
+    kind: 'toggle',
+    id,
+    attribute,
+    labelKey: `datatable.${id}`,
+    pressed: /^(?:true|1|yes|on)$/.test(wordOf(written)),
+    enabledValue: 'true',
+    disabledValue: 'false',
+  };
+}
+
+function optionsOf(labelKey: string, emptyOption: string, values: readonly string[]) {
+  return [
+    { value: '', labelKey: `${labelKey}.${emptyOption}` },
+    ...values.map((value) => ({ value, labelKey: `${labelKey}.${value}` })),
+  ];
+}
+
+function knownWord(written: string | undefined, words: readonly string[]): string {
+  const word = wordOf(written);
+  return words.includes(word) ? word : '';
+}
+
+export function liveMdxToolbarControlDefinitions(
+  component: string,
+  attributes: MdxLiteAttributes,
+): readonly LiveMdxToolbarControl[] {
+  const { search, freezeFirstColumn, freeze, stickyHeader, sticky, copyCsv, copy } = attributes;
+  switch (component) {
+    case 'DataTable':
+      return [
+        tableSwitch('search', 'search', search),
+        tableSwitch('freeze', 'freezeFirstColumn', freezeFirstColumn ?? freeze),
+        tableSwitch('sticky', 'stickyHeader', stickyHeader ?? sticky),
+        tableSwitch('copy', 'copyCsv', copyCsv ?? copy),
+      ];
+    case 'Chart':
+      return [
+        {
+          kind: 'select',
+          id: 'type',
+          attribute: 'type',
+          labelKey: 'chart.type',
+          value: knownWord(attributes['type'], LIVE_MDX_CHART_TYPES),
+          options: optionsOf('chart.type', 'auto', LIVE_MDX_CHART_TYPES),
+          aliases: [],
+        },
+        {
+          kind: 'toggle',
+          id: 'labels',
+          attribute: 'labels',
+          labelKey: 'chart.labels',
+          pressed: wordOf(attributes['labels']) !== 'none',
+          enabledValue: null,
+          disabledValue: 'none',
+        },
+      ];
+    case 'DecisionBox':
+      return [
+        {
+          kind: 'select',
+          id: 'status',
+          attribute: 'status',
+          labelKey: 'decision.status',
+          value: knownWord(
+            attributes['status'] ?? attributes['decisionStatus'],
+            LIVE_MDX_DECISION_STATUSES,
+          ),
+          options: optionsOf('decision.status', 'none', LIVE_MDX_DECISION_STATUSES),
+          aliases: ['decisionStatus'],
+        },
+      ];
+    default:
+      return [];
+  }
+}

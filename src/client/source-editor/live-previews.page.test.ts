@@ -1,0 +1,65 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { element } from '../../../public/testing/element.js';
+import { openEditor } from './testing/editor-page.js';
+
+const IMAGE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+test('typing and new lines above leave a preview as it is, with its new place', async () => {
+  const { editor, view } = await openEditor('ab\n\n```mermaid\nflowchart TD\n```\n\nend');
+  const diagram = element('.cm-live-block-preview-mermaid');
+  expect(diagram.textContent).toContain('Mermaid diagram');
+  editor.focus();
+  await userEvent.keyboard('x{Enter}y');
+  expect(element('.cm-live-block-preview-mermaid')).toBe(diagram);
+  expect({ ...diagram.dataset }).toMatchObject({ liveBlockStart: '4', liveBlockEnd: '6' });
+  view.dispatch({ selection: { anchor: view.state.doc.line(5).from } });
+  expect(diagram.isConnected).toBe(false);
+  expect(view.contentDOM.textContent).toContain('flowchart TD');
+});
+
+test('a preview is drawn anew for another document, and not for another copy of the same', async () => {
+  let currentFile = 'a/one.md';
+  const { setMode } = await openEditor('text\n\n![](x.png)', {
+    getRenderOptions: () => ({ currentFile, currentRepo: 'r', locale: 'en' }),
+  });
+  const image = element('.cm-live-block-preview img');
+  expect(image.getAttribute('src')).toContain('a%2Fx.png');
+  setMode('live');
+  expect(image.isConnected).toBe(true);
+  currentFile = 'b/two.md';
+  setMode('live');
+  const other = element('.cm-live-block-preview img');
+  expect(other.getAttribute('src')).toContain('b%2Fx.png');
+});
+
+test('presses on links, fields and images reach the page, with their places', async () => {
+  const [onLinkClick, onFrontmatterClick, onImageClick] = [vi.fn(), vi.fn(), vi.fn()];
+  await openEditor(
+    `---\ntitle: Plan\n---\n\nsee [one](a.md)[two](b_(c).md "T")\n\n<img src="${IMAGE}" width="80" height="40">`,
+    { onLinkClick, onFrontmatterClick, onImageClick },
+  );
+  const [, two] = document.querySelectorAll('.cm-live-link-text');
+  await userEvent.click(two ?? document.body);
+  expect(onLinkClick).toHaveBeenCalledWith(
+    expect.objectContaining({ line: 5, from: 15, text: 'two', href: 'b_(c).md', element: two }),
+  );
+  await userEvent.click(element('.cm-live-frontmatter-value'));
+  expect(onFrontmatterClick).toHaveBeenCalledWith(
+    expect.objectContaining({ line: 2, key: 'title', value: 'Plan' }),
+  );
+  await userEvent.click(element('.cm-live-block-preview img'));
+  expect(onImageClick).toHaveBeenCalledWith(expect.objectContaining({ line: 7 }));
+});
+
+test('every line with an end of a selection shows its markers, and none after Escape', async () => {
+  const { editor, view } = await openEditor('**a**\n**b**\n**c**');
+  const lines = () =>
+    Array.from(view.contentDOM.querySelectorAll('.cm-line'), ({ textContent }) => textContent);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 0, head: view.state.doc.length } });
+  expect(lines()).toEqual(['**a**', 'b', '**c**']);
+  view.dispatch({ selection: { anchor: 0 } });
+  await userEvent.keyboard('{Escape}');
+  expect(lines()).toEqual(['a', 'b', 'c']);
+});

@@ -2,6 +2,7 @@ import { type EditorView, WidgetType } from '@codemirror/view';
 import { enhanceImageLoadStates } from '../../../public/image-preview.js';
 import { renderMarkdown } from '../../content/markdown/renderer.js';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
+import { closestElement } from './closest-element.js';
 import type { LivePreviewBlock } from './live-blocks.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 
@@ -35,6 +36,18 @@ function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOption
 
 /** How high the previews last were, by their first line. */
 const lastHeights = new Map<number, number>();
+
+/** Presses move a diagram, where the editor would put its cursor: a double press does that. */
+function keepPresses(diagram: HTMLElement, view: EditorView): void {
+  diagram.addEventListener('mousedown', (event) => {
+    if (!closestElement(event.target, '[data-mermaid-source-view]')) event.preventDefault();
+  });
+  diagram.addEventListener('dblclick', (event) => {
+    if (closestElement(event.target, 'figcaption, [data-mermaid-source-view]')) return;
+    view.dispatch({ selection: { anchor: view.posAtDOM(diagram) }, scrollIntoView: true });
+    view.focus();
+  });
+}
 
 /**
  * A block as it looks in the rendered document. Where it stands is no part of it: a line that comes in
@@ -74,6 +87,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
     enhanceImageLoadStates(card, renderOptions);
     container.append(card);
 
+    if (block.type === 'mermaid') keepPresses(container, view);
     this.tableInteraction?.mount(container, block);
     this.componentInteraction?.mount(container, block);
 

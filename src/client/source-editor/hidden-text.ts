@@ -12,54 +12,63 @@ import { type PreviewRange, previewsAt } from './live-previews.js';
 /** The events of keys and pastes that change the text. */
 const KEYS = ['input', 'delete', 'move'];
 
-/**
- * Where a position inside a table goes: to the next line in a direction, or to the edge of the table
- * where there is no such line.
- */
-function besideTables(state: EditorState, start: number, towards: number): number {
+const isTable = ({ type }: PreviewRange): boolean => type === 'table';
+
+/** How a selection gets past previews. */
+interface Passing {
+  readonly isPassed: (preview: PreviewRange) => boolean;
+  /** Forward when positive, backward when negative, else to the nearer edge. */
+  readonly direction: number;
+}
+
+/** The next line beside a preview, or its edge where there is no such line. */
+function besidePreviews(
+  state: EditorState,
+  start: number,
+  { isPassed, direction }: Passing,
+): number {
   let position = start;
-  let direction = towards;
+  let isForward = direction > 0;
   for (;;) {
-    const table = previewsAt(state, position).find(({ type }) => type === 'table');
-    if (!table) return position;
-    direction ||= position > table.from ? 1 : -1;
-    position = direction > 0 ? table.to + 1 : table.from - 1;
-    if (position < 0) return table.from;
-    if (position > state.doc.length) return table.to;
+    const preview = previewsAt(state, position).find(isPassed);
+    if (!preview) return position;
+    if (position === start && direction === 0) isForward = position > preview.from;
+    position = isForward ? preview.to + 1 : preview.from - 1;
+    if (position < 0) return preview.from;
+    if (position > state.doc.length) return preview.to;
   }
 }
 
-/** A selection without an end in a table, which is edited in its preview. */
-function selectionBesideTables(
+function selectionBesidePreviews(
   state: EditorState,
   selection: EditorSelection,
-  directionOf: (position: number, range: SelectionRange) => number,
+  passingOf: (position: number, range: SelectionRange) => Passing,
 ): EditorSelection {
   const ranges = selection.ranges.map((range) => {
-    const { anchor, head } = range;
-    const [newAnchor, newHead] = [anchor, head].map((position) =>
-      besideTables(state, position, directionOf(position, range)),
-    );
-    return newAnchor === anchor && newHead === head
-      ? range
-      : EditorSelection.range(newAnchor ?? 0, newHead ?? 0);
+    const anchor = besidePreviews(state, range.anchor, passingOf(range.anchor, range));
+    const head = besidePreviews(state, range.head, passingOf(range.head, range));
+    const isBeside = anchor === range.anchor && head === range.head;
+    return isBeside ? range : EditorSelection.range(anchor, head);
   });
   return ranges.every((range, index) => range === selection.ranges[index])
     ? selection
     : EditorSelection.create(ranges, selection.mainIndex);
 }
 
+/** Tables are edited in their preview, so the cursor walks over them. */
 const tablesAreWalkedOver = EditorState.transactionFilter.of((transaction) => {
   const { startState, selection, docChanged } = transaction;
   if (!selection || docChanged) return transaction;
   const isPress = transaction.isUserEvent('select.pointer');
   const before = startState.selection.main.head;
-  const beside = selectionBesideTables(
+  const beside = selectionBesidePreviews(
     startState,
     selection,
     (position, { anchor, head, empty }) => {
-      if (!isPress) return position - before;
-      return empty ? 0 : position - (position === head ? anchor : head);
+      if (!isPress) return { isPassed: isTable, direction: position - before };
+      if (empty) return { isPassed: isTable, direction: 0 };
+      // No preview turns into text, and moves all below, while the pointer is dragged over it.
+      return { isPassed: () => true, direction: position - (position === head ? anchor : head) };
     },
   );
   return beside === selection ? transaction : [transaction, { selection: beside }];
@@ -67,7 +76,8 @@ const tablesAreWalkedOver = EditorState.transactionFilter.of((transaction) => {
 
 /** Entering Live mode, undo and loaded texts can leave the cursor where no filter was asked. */
 const tablesAreLeft = EditorView.updateListener.of(({ view, state }) => {
-  const beside = selectionBesideTables(state, state.selection, () => 0);
+  const passing = { isPassed: isTable, direction: 0 };
+  const beside = selectionBesidePreviews(state, state.selection, () => passing);
   if (beside !== state.selection) view.dispatch({ selection: beside });
 });
 
@@ -96,7 +106,7 @@ const linesAreMade = EditorView.domEventHandlers({
     const isTyping = (key.length === 1 || key === 'Process') && !metaKey && ctrlKey <= altKey;
     const { state } = view;
     const { head, empty } = state.selection.main;
-    const table = previewsAt(state, head).find(({ type }) => type === 'table');
+    const table = previewsAt(state, head).find(isTable);
     if (!table || !isTyping || !empty || state.readOnly) return;
     const isBehind = head === table.to;
     const line = missingLine(table, isBehind);

@@ -12,10 +12,21 @@ test('typing and new lines above leave a preview as it is, with its new place', 
   editor.focus();
   await userEvent.keyboard('x{Enter}y');
   expect(element('.cm-live-block-preview-mermaid')).toBe(diagram);
-  expect({ ...diagram.dataset }).toMatchObject({ liveBlockStart: '4', liveBlockEnd: '6' });
+  const { liveBlockStart, liveBlockEnd } = diagram.dataset;
+  expect([liveBlockStart, liveBlockEnd]).toEqual(['4', '6']);
   view.dispatch({ selection: { anchor: view.state.doc.line(5).from } });
   expect(diagram.isConnected).toBe(false);
   expect(view.contentDOM.textContent).toContain('flowchart TD');
+});
+
+test('a diagram is edited after a double press, and left alone by a single one', async () => {
+  const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\n');
+  const diagram = element('[data-mermaid-viewport]');
+  await userEvent.click(diagram);
+  expect([diagram.isConnected, view.state.selection.main.head]).toEqual([true, 0]);
+  await userEvent.dblClick(diagram);
+  expect(diagram.isConnected).toBe(false);
+  expect(view.hasFocus).toBe(true);
 });
 
 test('a preview is drawn anew for another document, and not for another copy of the same', async () => {

@@ -1,15 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import path from 'node:path';
+import * as esbuild from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright';
-import type { SourceEditor } from '../src/types/source-editor.js';
 import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
 
 const ORIGIN = 'http://editor.invalid';
-const PUBLIC_FOLDER = path.resolve('dist/public');
-const CONTENT_TYPES: Readonly<Record<string, string>> = {
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-};
 
 const MARKUP = `<!doctype html>
   <link rel="stylesheet" href="/styles.css">
@@ -18,7 +12,7 @@ const MARKUP = `<!doctype html>
       <div class="source-editor"></div>
     </div>`;
 
-/** A page that holds nothing but the built editor, as `window.editor`. */
+/** A page that holds nothing but an editor, with what `editor-page-script` puts into its window. */
 export interface EditorPage {
   readonly page: Page;
   readonly browser: Browser;
@@ -26,13 +20,13 @@ export interface EditorPage {
   readonly errors: readonly string[];
 }
 
-declare global {
-  interface Window {
-    editor: SourceEditor;
-  }
-}
-
 export async function openEditorPage(args: readonly string[] = []): Promise<EditorPage> {
+  const { outputFiles } = await esbuild.build({
+    entryPoints: ['e2e/editor-page-script.ts'],
+    bundle: true,
+    minify: true,
+    write: false,
+  });
   const browser = await chromium.launch({ executablePath: chromiumPath(), args: [...args] });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
   const errors: string[] = [];
@@ -41,19 +35,14 @@ export async function openEditorPage(args: readonly string[] = []): Promise<Edit
     if (message.type() === 'error') errors.push(message.text());
   });
   await page.route(`${ORIGIN}/**`, async (route) => {
-    const { pathname } = new URL(route.request().url());
-    const contentType = CONTENT_TYPES[path.extname(pathname)];
+    const isStyle = route.request().url().endsWith('.css');
     await route.fulfill(
-      contentType
-        ? { contentType, body: await readFile(path.join(PUBLIC_FOLDER, pathname)) }
+      isStyle
+        ? { contentType: 'text/css', body: await readFile('dist/public/styles.css') }
         : { contentType: 'text/html', body: MARKUP },
     );
   });
   await page.goto(ORIGIN);
-  await page.evaluate(async (script) => {
-    const { createSourceEditor } = await import(script);
-    const parent = document.querySelector<HTMLElement>('.source-editor');
-    window.editor = createSourceEditor({ parent, locale: 'en' });
-  }, '/source-editor.bundle.js');
+  await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
   return { page, browser, errors };
 }

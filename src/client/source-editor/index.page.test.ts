@@ -146,3 +146,12 @@ test('can be locked while others write', async () => {
   await userEvent.keyboard('x');
   expect(editor.getValue()).toBe('xtext');
 });
+
+test('a letter typed over several lines changes no other ones', async () => {
+  const below = '\n\n| a |\n| --- |\n| 1 |\n\n![](a.png)\nend';
+  const { editor, view } = await openEditor(`one\ntwo${below}`);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 1, head: 5 } });
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe(`oxwo${below}`);
+});

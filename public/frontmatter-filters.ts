@@ -6,6 +6,7 @@ import type {
 } from '../src/types/frontmatter.js';
 import type { TextRange } from '../src/types/source-lines.js';
 import { displayedTreeFileTitle } from './tree-file-title.js';
+import { treeDirectoryPath } from './tree-state.js';
 
 type MetadataByPath = Readonly<Record<string, FrontmatterMetadata>>;
 
@@ -191,6 +192,51 @@ export function directoryMatchesTextFilter({ name }: TreeDirectory, filter: stri
   return holdsAll(name, searchWords(filter));
 }
 
+export interface TextFilterMatches {
+  /** The files and folders that a search finds. */
+  readonly paths: readonly string[];
+  /** The folders around them. */
+  readonly ancestors: ReadonlySet<string>;
+}
+
+/** What a search finds in the whole tree, also where the tree hides it. */
+export function textFilterMatches(
+  nodes: readonly FileTreeNode[],
+  metadataByPath: MetadataByPath,
+  filter: string,
+  options: TextFilterOptions = {},
+): TextFilterMatches {
+  const words = searchWords(filter);
+  const paths: string[] = [];
+  const ancestors = new Set<string>();
+  if (words.length === 0) return { paths, ancestors };
+  const visit = (level: readonly FileTreeNode[], parentPath: string) => {
+    for (const node of level) {
+      if (node.type === 'file') {
+        if (fileHoldsAll(node, metadataByPath, words, options)) paths.push(node.path);
+        continue;
+      }
+      const path = treeDirectoryPath(parentPath, node.name);
+      if (holdsAll(node.name, words)) paths.push(path);
+      const found = paths.length;
+      visit(node.children, path);
+      if (paths.length > found) ancestors.add(path);
+    }
+  };
+  visit(nodes, '');
+  return { paths, ancestors };
+}
+
+function fileHoldsAll(
+  node: TreeFile,
+  metadataByPath: MetadataByPath,
+  words: readonly string[],
+  options: TextFilterOptions,
+): boolean {
+  const { visible, snippet } = searchedTexts(node, entryOf(metadataByPath, node.path), options);
+  return holdsAll(`${visible} ${snippet}`, words);
+}
+
 function directoryPath(path: string): string {
   return path.replaceAll('\\', '/').replace(/^\/+|\/+$/g, '');
 }
@@ -214,12 +260,7 @@ export function filterTextTree(
   const filterNodes = (level: readonly FileTreeNode[], parentPath: string): FileTreeNode[] =>
     level.flatMap((node): FileTreeNode[] => {
       if (node.type === 'file') {
-        const { visible, snippet } = searchedTexts(
-          node,
-          entryOf(metadataByPath, node.path),
-          options,
-        );
-        return holdsAll(`${visible} ${snippet}`, words) ? [node] : [];
+        return fileHoldsAll(node, metadataByPath, words, options) ? [node] : [];
       }
       const path = directoryPath(node.path ?? `${parentPath}/${node.name}`);
       const matches = holdsAll(node.name, words);

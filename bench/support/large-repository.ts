@@ -35,6 +35,8 @@ async function makeRepository(): Promise<string> {
   for (let folder = 0; folder < 200; folder += 1) {
     await writeFolder(path.join(root, `area-${folder % 10}/topic-${folder}`));
   }
+  await mkdir(path.join(root, 'docs'));
+  await writeFile(path.join(root, 'docs/frontmatter-rules.json'), '{"types":["note"]}');
   await runGitCommand(root, ['init', '--quiet', '-b', 'main']);
   await runGitCommand(root, ['add', '--all']);
   const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.org'];
@@ -59,7 +61,10 @@ async function writeFolder(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true });
   const files = Array.from({ length: 100 }, (_, index) =>
     index % 4 === 0
-      ? writeFile(path.join(folder, `document-${index}.md`), `# Document ${index}\n\nText.\n`)
+      ? writeFile(
+          path.join(folder, `document-${index}.md`),
+          `---\ntype: note\n---\n\n# Document ${index}\n`,
+        )
       : writeFile(path.join(folder, `data-${index}.json`), `{"index":${index}}\n`),
   );
   await Promise.all(files);

@@ -2,6 +2,7 @@ import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { applyAppearancePreferences } from './actions/change-appearance.js';
 import { resetTreePolling } from './actions/follow-repository.js';
+import { loadSidebarFavorites } from './actions/favorites.js';
 import { openFirstDocument } from './actions/open-first-document.js';
 import {
   loadGitStatus,
@@ -33,7 +34,7 @@ import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 
 /** The steps of the start wait for each other, but the server can work on all their answers at once. */
 function requestStartAnswers(): void {
-  for (const pathname of ['/api/repos', '/api/worktrees', '/api/tree']) {
+  for (const pathname of ['/api/repos', '/api/worktrees', '/api/favorites', '/api/tree']) {
     requestEarly(apiUrl(pathname));
   }
   if (state.canEdit) requestEarly(apiUrl('/api/git-status'));
@@ -45,6 +46,7 @@ function requestStartAnswers(): void {
 async function startWorkbench(): Promise<void> {
   await loadRepositories();
   await loadWorktrees();
+  await loadSidebarFavorites();
   restoreWorkbenchSessionForCurrentRepo({ requestedFile: startValues.requestedFile });
   ensureDocumentTabForCurrentFile();
   restoreTreeDirectoryState();

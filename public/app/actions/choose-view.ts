@@ -2,6 +2,10 @@ import type { SidebarTab } from '../../sidebar-navigation.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { restoreTreeDirectoryState } from '../sidebar/directory-states.js';
+import {
+  renderActiveFrontmatterFilters,
+  renderFrontmatterFilterAvailability,
+} from '../sidebar/frontmatter-filters.js';
 import { renderTree } from '../sidebar/tree.js';
 
 export function setSidebarTab(value: SidebarTab): void {
@@ -9,5 +13,7 @@ export function setSidebarTab(value: SidebarTab): void {
   state.sidebarTab = value;
   elements.fileTree.scrollTop = 0;
   restoreTreeDirectoryState();
+  renderFrontmatterFilterAvailability();
+  renderActiveFrontmatterFilters();
   renderTree();
 }

@@ -4,6 +4,7 @@ import type {
   RepositoryListPayload,
   WorktreeListPayload,
 } from '../../../src/types/repository-payloads.js';
+import { normalizeFrontmatterFilters } from '../../frontmatter-filters.js';
 import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
@@ -16,7 +17,14 @@ import {
   renderRepositoryHeader,
 } from '../repository/status.js';
 import { currentWorktree, renderWorktreeSwitcher } from '../repository/worktrees.js';
+import {
+  dropFrontmatterFacets,
+  nextAvailableFrontmatterKey,
+  renderActiveFrontmatterFilters,
+  renderFrontmatterFilterAvailability,
+} from '../sidebar/frontmatter-filters.js';
 import { renderTree } from '../sidebar/tree.js';
+import { pruneMissingSidebarFavorites } from './favorites.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
 const GIT_STATUS_REFRESH_DELAY_MS = 800;
@@ -73,9 +81,21 @@ export async function loadTree({
   if (!answer.ok) throw new Error('Unable to load repository tree');
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
-  if (!force && !hasTreeChanged(state.tree, tree)) return;
+  const hasFewerFavorites = await pruneMissingSidebarFavorites(tree, answer.data.branch);
+  const keys = answer.data.frontmatterAllowedKeys;
+  const isSame = keys.join('\n') === state.frontmatterAllowedKeys.join('\n');
+  if (!force && isSame && !hasTreeChanged(state.tree, tree)) {
+    if (hasFewerFavorites && state.sidebarTab === 'favorites') renderTree();
+    return;
+  }
   state.tree = tree;
+  state.frontmatterAllowedKeys = keys;
+  state.frontmatterFilters = normalizeFrontmatterFilters(state.frontmatterFilters, keys);
+  state.frontmatterActiveKey = nextAvailableFrontmatterKey();
+  renderFrontmatterFilterAvailability();
+  renderActiveFrontmatterFilters();
   renderTree();
+  dropFrontmatterFacets();
 }
 
 async function fetchGitStatus(): Promise<GitStatusPayload | null> {

@@ -1,7 +1,9 @@
 import { tabTitleFromPath } from '../../document-tabs.js';
 import { createTreeItemTooltipSource } from '../../tree-item-tooltip.js';
 import { createUiTooltip, elementIsOverflowing, type TooltipSource } from '../../ui-tooltip.js';
+import { textFilterMatchRanges } from '../../frontmatter-filters.js';
 import { elements } from './elements.js';
+import { state } from './state.js';
 
 const { appDialog, appShell, documentOutline, documentTabs, fileTree, gitSyncPanel } = elements;
 
@@ -52,15 +54,27 @@ const outlineSource: TooltipSource = {
   shouldShow: (item) => elementIsOverflowing(outlineLabel(item)),
 };
 
+/** Begins the description of a row that a search found by the document's summary. */
+export const AI_SNIPPET_LABEL = 'AI snippet: ';
+
+const searchRanges = (text: string) =>
+  state.sidebarTab === 'all' ? textFilterMatchRanges(text, state.filter) : [];
+
+const treeSource = createTreeItemTooltipSource({
+  container: fileTree,
+  nameRangesForItem: (_, name) => searchRanges(name),
+  detailRangesForItem: (_, detail) => searchRanges(detail),
+  searchDetailsForItem({ ariaDescription }) {
+    if (!ariaDescription?.startsWith(AI_SNIPPET_LABEL)) return null;
+    const text = ariaDescription.slice(AI_SNIPPET_LABEL.length);
+    return { evidence: { label: 'AI', text, ranges: searchRanges(text) } };
+  },
+});
+
 /** The one tooltip of the page. Behind a dialog only the dialog's own controls have hints. */
 export const uiTooltip = createUiTooltip({
   tooltip: elements.uiTooltip,
   boundsElement: appShell,
-  sources: [
-    actionSource,
-    tabSource,
-    createTreeItemTooltipSource({ container: fileTree }),
-    outlineSource,
-  ],
+  sources: [actionSource, tabSource, treeSource, outlineSource],
   isBlocked: ({ name }) => name !== 'action' && !(gitSyncPanel.hidden && appDialog.hidden),
 });

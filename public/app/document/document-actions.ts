@@ -1,6 +1,9 @@
-import { canEditCurrentDocument } from '../core/edit-right.js';
+import { canEditCurrentDocument, isMarkdownDocument } from '../core/edit-right.js';
 import { elements, modeButtons } from '../core/elements.js';
+import { isFavoriteItem } from '../core/favorites.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { setShortcutTooltip, shortcutTooltip } from '../core/tooltips.js';
 import { isEditingModeName } from './view-mode.js';
 
 /** Offers what can be done with the shown document. */
@@ -11,4 +14,17 @@ export function updateDocumentActions(): void {
       button.disabled = !canEditCurrentDocument();
     }
   }
+  elements.documentFavoriteToggle.hidden = !state.currentDocument || !isMarkdownDocument();
+  updateDocumentFavoriteToggle();
+}
+
+/** Shows on the star whether the document is a favorite. */
+export function updateDocumentFavoriteToggle(): void {
+  const { documentFavoriteToggle: star } = elements;
+  const path = state.currentDocument?.path ?? '';
+  const isFavorite = path !== '' && isFavoriteItem('document', path);
+  const label = t(isFavorite ? 'action.removeFavorite' : 'action.addFavorite');
+  star.setAttribute('aria-pressed', String(isFavorite));
+  star.setAttribute('aria-label', shortcutTooltip(label, 'Command+D'));
+  setShortcutTooltip(star, label, 'Command+D');
 }

@@ -1,4 +1,4 @@
-import { elements, sidebarTabButtons } from '../core/elements.js';
+import { elements } from '../core/elements.js';
 
 /**
  * Hides the controls of features that the page does not have yet, so that none pretends to work. A
@@ -6,11 +6,8 @@ import { elements, sidebarTabButtons } from '../core/elements.js';
  */
 export function hideWaitingControls(): void {
   const waiting = [
-    ...sidebarTabButtons.filter(({ dataset }) => dataset['sidebarTab'] === 'favorites'),
     elements.documentNew,
     elements.emptyNewDocument,
-    elements.treeControls,
-    elements.documentFavoriteToggle,
     elements.copyShareLink,
     elements.documentActionsMore,
     elements.addSelectionAgentContext,

@@ -2,6 +2,7 @@
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { clearLineSelection } from '../actions/select-lines.js';
+import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 
 const isInside = (element: HTMLElement, target: EventTarget | null): boolean =>
@@ -13,13 +14,20 @@ export function handleDocumentKeydown(event: KeyboardEvent): void {
     event.preventDefault();
     closeWorktreeSwitcher();
     elements.worktreeSwitcherToggle.focus();
+  } else if (!elements.frontmatterFilterPopover.hidden) {
+    event.preventDefault();
+    hideFrontmatterFilterPopover();
+    elements.frontmatterFilterToggle.focus();
   } else if (state.selectedLines.size > 0 && !isInside(elements.appDialog, event.target)) {
     event.preventDefault();
     clearLineSelection();
   }
 }
 
-export function handleDocumentChromeClick({ target }: MouseEvent): void {
-  if (elements.worktreeSwitcherMenu.hidden || isInside(elements.worktreeSwitcher, target)) return;
+export function handleDocumentChromeClick(event: MouseEvent): void {
+  // The clicked button may have gone by now.
+  const path = event.composedPath();
+  if (!path.includes(elements.treeControls)) hideFrontmatterFilterPopover();
+  if (elements.worktreeSwitcherMenu.hidden || path.includes(elements.worktreeSwitcher)) return;
   closeWorktreeSwitcher();
 }

@@ -1,7 +1,14 @@
 import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
+import { focusFileTree } from '../actions/arrange-panes.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
-import { currentTreeItem, focusAdjacentTreeItem, focusTreeItem } from '../sidebar/tree-focus.js';
-import { followTreeDirectory, setTreeDirectoryOpen } from '../sidebar/tree-rows.js';
+import { elements } from '../core/elements.js';
+import {
+  currentTreeItem,
+  focusAdjacentTreeItem,
+  focusTreeItem,
+  visibleTreeItems,
+} from '../sidebar/tree-focus.js';
+import { toggleTreeDirectory } from '../sidebar/tree.js';
 
 async function openFileFromTree(
   path: string,
@@ -22,7 +29,7 @@ const isDisabled = (item: HTMLElement) => item.getAttribute('aria-disabled') ===
 function activateTreeItem(item: HTMLElement): void {
   if (isDisabled(item)) return;
   const details = detailsOf(item);
-  if (details) setTreeDirectoryOpen(details, !details.open);
+  if (details) toggleTreeDirectory(details, !details.open);
   else void openFileFromTree(item.dataset['treePath'] ?? '');
 }
 
@@ -30,7 +37,7 @@ function expandOrEnterTreeDirectory(item: HTMLElement): void {
   const details = detailsOf(item);
   if (!details || isDisabled(item)) return;
   if (!details.open) {
-    setTreeDirectoryOpen(details, true);
+    toggleTreeDirectory(details, true);
     return;
   }
   const first = details.querySelector<HTMLElement>(':scope > .tree-list [data-tree-item]');
@@ -40,7 +47,7 @@ function expandOrEnterTreeDirectory(item: HTMLElement): void {
 function collapseOrLeaveTreeDirectory(item: HTMLElement): void {
   const details = detailsOf(item);
   if (details?.open) {
-    setTreeDirectoryOpen(details, false);
+    toggleTreeDirectory(details, false);
     return;
   }
   const parent = (details ?? item).parentElement?.closest('details');
@@ -80,5 +87,24 @@ export function handleFileTreeClick(event: MouseEvent): void {
 }
 
 export function handleFileTreeToggle({ target }: Event): void {
-  if (target instanceof HTMLDetailsElement) followTreeDirectory(target);
+  // Drawing a folder open tells so too, after the drawing.
+  if (target instanceof HTMLDetailsElement) toggleTreeDirectory(target, target.open);
+}
+
+/** The row whose path was typed, else the first file of the search. */
+function openFirstSearchResult(text: string): void {
+  const path = text.trim().replaceAll('\\', '/').replace(/^\/+/, '');
+  const files = visibleTreeItems().filter(
+    (item) => item.dataset['treeItem'] === 'file' && !isDisabled(item),
+  );
+  const file = files.find((item) => item.dataset['treePath'] === path) ?? files[0];
+  if (file) void openFileFromTree(file.dataset['treePath'] ?? '');
+}
+
+export function handleTreeFilterKeydown(event: KeyboardEvent): void {
+  if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return;
+  if (event.key === 'Escape') focusFileTree();
+  else if (event.key === 'Enter') openFirstSearchResult(elements.treeFilter.value);
+  else return;
+  event.preventDefault();
 }

@@ -18,6 +18,8 @@ import {
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
+import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
+import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
@@ -31,6 +33,12 @@ import {
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
+import { positionFrontmatterFilterPopover } from '../sidebar/filter-popover-place.js';
+import {
+  handleActiveFrontmatterFilterClick,
+  handleFrontmatterFilterPopoverClick,
+  toggleFrontmatterFilterPopover,
+} from '../sidebar/frontmatter-filters.js';
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
@@ -44,7 +52,12 @@ import {
   handleWorktreeSelection,
 } from './sidebar-events.js';
 import { handleDocumentTabsClick } from './tab-events.js';
-import { handleFileTreeClick, handleFileTreeKeydown, handleFileTreeToggle } from './tree-events.js';
+import {
+  handleFileTreeClick,
+  handleFileTreeKeydown,
+  handleFileTreeToggle,
+  handleTreeFilterKeydown,
+} from './tree-events.js';
 
 /** A click whose work goes on after it; what fails there has told the user already. */
 function onClick(target: HTMLElement, action: () => Promise<unknown>): void {
@@ -76,6 +89,11 @@ export function wireEvents(): void {
   elements.fileTree.addEventListener('keydown', handleFileTreeKeydown);
   elements.fileTree.addEventListener('focusin', rememberTreeFocus);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);
+  elements.treeFilter.addEventListener('input', () => searchTree(elements.treeFilter.value));
+  elements.treeFilter.addEventListener('keydown', handleTreeFilterKeydown);
+  onClick(elements.frontmatterFilterToggle, toggleFrontmatterFilterPopover);
+  elements.frontmatterFilterPopover.addEventListener('click', handleFrontmatterFilterPopoverClick);
+  elements.frontmatterActiveFilters.addEventListener('click', handleActiveFrontmatterFilterClick);
   onClick(elements.worktreeSwitcherToggle, toggleWorktreeSwitcher);
   elements.worktreeSwitcherMenu.addEventListener('click', handleWorktreeSelection);
 
@@ -87,6 +105,7 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
+  onClick(elements.documentFavoriteToggle, toggleCurrentDocumentFavorite);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('click', handleDocumentChromeClick);
@@ -110,6 +129,7 @@ export function wireEvents(): void {
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
+  window.addEventListener('resize', positionFrontmatterFilterPopover);
   window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   document.addEventListener('visibilitychange', handleWatchVisibilityChange);

@@ -8,6 +8,11 @@ import {
 import { state } from '../core/state.js';
 import { persistAppPreference, storeLocally } from '../core/preferences.js';
 import { TREE_DIRECTORY_STORAGE_KEY } from '../core/stored-directory-states.js';
+import {
+  isTreeTextSearchActive,
+  recordSearchDirectoryToggle,
+  resetTreeSearchDirectoryState,
+} from './tree-search.js';
 
 function currentScope(): string {
   return treeDirectoryStateScope({ repoId: state.currentWorktreeId, view: state.sidebarTab });
@@ -21,6 +26,7 @@ export function restoreTreeDirectoryState(): void {
   });
   state.expandedTreeDirectories = new Set(expanded);
   state.collapsedTreeDirectories = new Set(collapsed);
+  resetTreeSearchDirectoryState();
 }
 
 /** Opens the folders around the first document, but none that the user had closed. */
@@ -31,7 +37,12 @@ export function seedInitialTreeDirectoryExpansion(): void {
   state.expandedTreeDirectories = new Set([...state.expandedTreeDirectories, ...wanted]);
 }
 
+/** What the user opens and closes during a search ends with it. */
 export function recordTreeDirectoryToggle(directoryPath: string, open: boolean): void {
+  if (isTreeTextSearchActive()) {
+    recordSearchDirectoryToggle(directoryPath, open);
+    return;
+  }
   const expanded = new Set(state.expandedTreeDirectories);
   const collapsed = new Set(state.collapsedTreeDirectories);
   (open ? expanded : collapsed).add(directoryPath);

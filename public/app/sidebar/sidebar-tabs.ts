@@ -1,3 +1,4 @@
+import { sidebarControlsForView } from '../../sidebar-navigation.js';
 import { elements, sidebarTabButtons } from '../core/elements.js';
 import { state } from '../core/state.js';
 
@@ -17,4 +18,7 @@ export function renderSidebarTabs(): void {
   }
   fileTree.setAttribute('aria-labelledby', active?.id ?? '');
   fileTree.dataset['sidebarTab'] = state.sidebarTab;
+  const controls = sidebarControlsForView(state.sidebarTab);
+  elements.treeControls.hidden = controls === 'none';
+  elements.treeSearchRow.hidden = controls !== 'search-and-filter';
 }

@@ -7,7 +7,9 @@ import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { gitChangeBadge } from './change-badges.js';
+import { fillRows } from './gradual-rows.js';
 import { recordTreeDirectoryToggle } from './directory-states.js';
+import { treeSearchEvidence, treeSearchLabel } from './tree-search.js';
 
 /** What all rows of one drawing share. */
 interface TreeDrawing {
@@ -20,15 +22,20 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
   const capability = treeFileCapability(kind, { missing, translate: t });
   const { showDocumentTitles } = state;
   const { filename, title } = treeFilePresentation(file, { showDocumentTitles });
+  const evidence = treeSearchEvidence(file);
   const classes = [
     'tree-file',
     path === state.currentFile && 'is-active',
     missing && 'is-missing',
     title && 'has-document-title',
+    evidence && 'has-search-evidence',
   ];
   const copy = createElement('span', 'tree-file-copy', {}, [
-    createElement('span', 'tree-file-label', {}, [filename]),
-    ...(title ? [createElement('span', 'tree-file-document-title', {}, [title])] : []),
+    createElement('span', 'tree-file-label', {}, treeSearchLabel(filename)),
+    ...(title
+      ? [createElement('span', 'tree-file-document-title', {}, treeSearchLabel(title))]
+      : []),
+    ...(evidence ? [evidence.line] : []),
   ]);
   const badgeClass = `tree-file-capability is-${capability.name}`;
   const badge = capability.badge
@@ -46,6 +53,8 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
       'data-file-capability': capability.name,
       'data-tree-missing': missing ? 'true' : null,
       'aria-disabled': missing ? 'true' : null,
+      'data-search-match-source': evidence ? 'ai-snippet' : null,
+      'aria-description': evidence?.description,
       'aria-label': [path, title, capability.label].filter(Boolean).join('，'),
     },
     [copy, ...badge, ...(change ? [gitChangeBadge(change)] : [])],
@@ -53,17 +62,13 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
 }
 
 /** What opens and closes each folder that is drawn. */
-const directoryToggles = new WeakMap<HTMLDetailsElement, (open: boolean) => void>();
+const directoryToggles = new WeakMap<HTMLDetailsElement, (open: boolean) => boolean>();
 
-/** Opens or closes a folder from code; its rows are there at once. */
-export function setTreeDirectoryOpen(details: HTMLDetailsElement, open: boolean): void {
-  directoryToggles.get(details)?.(open);
+/** Opens or closes a folder; its rows are there at once. Answers whether it stood otherwise. */
+export function setTreeDirectoryOpen(details: HTMLDetailsElement, open: boolean): boolean {
+  const hasChanged = directoryToggles.get(details)?.(open) ?? false;
   details.open = open;
-}
-
-/** Takes over that a folder has opened or closed; drawing it open tells so too, after the drawing. */
-export function followTreeDirectory(details: HTMLDetailsElement): void {
-  directoryToggles.get(details)?.(details.open);
+  return hasChanged;
 }
 
 function directoryRow(
@@ -73,7 +78,7 @@ function directoryRow(
 ): HTMLDetailsElement {
   const path = directory.path ?? treeDirectoryPath(parentPath, directory.name);
   const isOpen = drawing.isOpen(path);
-  const label = createElement('span', 'tree-directory-label', {}, [directory.name]);
+  const label = createElement('span', 'tree-directory-label', {}, treeSearchLabel(directory.name));
   const summary = createElement(
     'summary',
     '',
@@ -96,8 +101,10 @@ function directoryRow(
     if (details.childElementCount === 1)
       details.append(treeList(directory.children, path, drawing));
     summary.setAttribute('aria-expanded', String(open));
-    if (open !== knownOpen) recordTreeDirectoryToggle(path, open);
+    if (open === knownOpen) return false;
     knownOpen = open;
+    recordTreeDirectoryToggle(path, open);
+    return true;
   };
   if (isOpen) toggle(true);
   directoryToggles.set(details, toggle);
@@ -109,10 +116,14 @@ export function treeList(
   parentPath: string,
   drawing: TreeDrawing,
 ): HTMLUListElement {
-  const items = nodes.map((node) =>
+  const list = createElement('ul', 'tree-list');
+  const item = (node: FileTreeNode) =>
     node.type === 'file'
       ? createElement('li', 'tree-file-item', {}, [fileRow(node, drawing)])
-      : createElement('li', '', {}, [directoryRow(node, parentPath, drawing)]),
+      : createElement('li', '', {}, [directoryRow(node, parentPath, drawing)]);
+  fillRows(
+    list,
+    nodes.map((node) => () => item(node)),
   );
-  return createElement('ul', 'tree-list', {}, items);
+  return list;
 }

@@ -1,4 +1,5 @@
 import type { FileTreeNode } from '../../../src/types/file-tree.js';
+import { filterFrontmatterTree, filterTextTree } from '../../frontmatter-filters.js';
 import { filterWorkbenchFileTree } from '../../file-tree-visibility.js';
 import {
   shouldShowSparseFavoritesGuidance,
@@ -12,9 +13,11 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { gitChangesByPath } from './change-badges.js';
+import { beginRows } from './gradual-rows.js';
 import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
 import { restoreTreeFocus, restoreTreeScroll, treeFocusSnapshot } from './tree-focus.js';
-import { treeList } from './tree-rows.js';
+import { setTreeDirectoryOpen, treeList } from './tree-rows.js';
+import { isTreeTextSearchActive, treeSearchMatchedPaths } from './tree-search.js';
 
 const EMPTY_STATES = {
   filtered: ['tree.emptyTitle', 'tree.emptyDetail'],
@@ -23,21 +26,32 @@ const EMPTY_STATES = {
   all: ['tree.emptyTitle', 'tree.emptyDetail'],
 } as const;
 
-const NO_FOLDERS: ReadonlySet<string> = new Set();
-
 /** The part of the repository that the current view shows. */
 function visibleTree() {
   const { sidebarTab: view, sidebarFavorites: favorites, gitChanges } = state;
   const changedPaths = view === 'sync' ? gitChanges.map(({ path }) => path) : [];
+  const foundPaths = treeSearchMatchedPaths();
   const visible = filterWorkbenchFileTree(state.tree, {
     mode: state.fileTreeMode,
     currentDocument: state.currentDocument,
     currentFile: state.currentFile,
-    searchMatchedPaths: view === 'favorites' ? favorites : [],
+    searchMatchedPaths: [...foundPaths, ...favorites.map(({ path }) => path)],
     gitChangedPaths: changedPaths,
     includePlaceholders: view === 'sync',
   });
-  return sidebarTreeForView(visible, { view, favorites, changedPaths, gitChanges });
+  const nodes = sidebarTreeForView(visible, { view, favorites, changedPaths, gitChanges });
+  if (view !== 'all') return nodes;
+  const { frontmatterFiles, frontmatterFilters, frontmatterAllowedKeys } = state;
+  const kept = filterFrontmatterTree(
+    nodes,
+    frontmatterFiles,
+    frontmatterFilters,
+    frontmatterAllowedKeys,
+  );
+  return filterTextTree(kept, frontmatterFiles, state.filter, {
+    expandedDirectoryPaths: state.searchExpandedTreeDirectories,
+    showDocumentTitles: state.showDocumentTitles,
+  });
 }
 
 function message(className: string, titleKey: string, detailKey: string): HTMLElement {
@@ -47,14 +61,20 @@ function message(className: string, titleKey: string, detailKey: string): HTMLEl
   ]);
 }
 
+/** Whether few enough files are left to show them all. */
+function hasBroadFilter(): boolean {
+  const { sidebarTab: view, frontmatterFilters } = state;
+  return view === 'sync' || (view === 'all' && frontmatterFilters.length > 0);
+}
+
 function isDirectoryOpen(directoryPath: string): boolean {
   return shouldOpenTreeDirectory({
     directoryPath,
-    searchActive: false,
-    hasBroadTreeFilter: state.sidebarTab === 'sync',
-    searchAutoExpandedDirectories: NO_FOLDERS,
-    searchExpandedDirectories: NO_FOLDERS,
-    searchCollapsedDirectories: NO_FOLDERS,
+    searchActive: isTreeTextSearchActive(),
+    hasBroadTreeFilter: hasBroadFilter(),
+    searchAutoExpandedDirectories: state.searchAutoExpandedTreeDirectories,
+    searchExpandedDirectories: state.searchExpandedTreeDirectories,
+    searchCollapsedDirectories: state.searchCollapsedTreeDirectories,
     expandedDirectories: state.expandedTreeDirectories,
     collapsedDirectories: state.collapsedTreeDirectories,
   });
@@ -94,10 +114,16 @@ export function renderTree(): void {
   state.drawnTree = nodes;
 
   if (nodes.length === 0) {
-    const [titleKey, detailKey] = EMPTY_STATES[sidebarEmptyStateKind({ view })];
+    const kind = sidebarEmptyStateKind({
+      view,
+      search: state.filter,
+      frontmatterFilterCount: state.frontmatterFilters.length,
+    });
+    const [titleKey, detailKey] = EMPTY_STATES[kind];
     fileTree.replaceChildren(message('sidebar-tree-empty', titleKey, detailKey));
     if (focus) activeSidebarTabButton()?.focus({ preventScroll: true });
   } else {
+    beginRows({ gradually: isTreeTextSearchActive() || hasBroadFilter() });
     const drawing = { changes: gitChangesByPath(), isOpen: isDirectoryOpen };
     const hint = message(
       'sidebar-favorites-guidance',
@@ -114,4 +140,9 @@ export function renderTree(): void {
     restoreTreeFocus(focus);
   }
   restoreTreeScroll();
+}
+
+/** A folder that the user opens during a search shows all that it holds. */
+export function toggleTreeDirectory(details: HTMLDetailsElement, open: boolean): void {
+  if (setTreeDirectoryOpen(details, open) && isTreeTextSearchActive()) renderTree();
 }

@@ -41,7 +41,10 @@ test.each([
 
 test('metadata holds the last value of each wanted key', () => {
   const source = '---\nstatus: open\nowner: ann\nstatus: closed\n__proto__: x\n---';
-  const metadata = frontmatterMetadata(source, new Set(['status', '__proto__', 'type']));
+  const metadata = frontmatterMetadata(
+    frontmatterEntries(source),
+    new Set(['status', '__proto__', 'type']),
+  );
   expect(Object.entries(metadata)).toEqual([
     ['status', 'closed'],
     ['__proto__', 'x'],

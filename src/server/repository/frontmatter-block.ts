@@ -42,10 +42,10 @@ function unquote(text: string): string {
 }
 
 export function frontmatterMetadata(
-  source: string,
+  all: readonly FrontmatterEntry[],
   wantedKeys: ReadonlySet<string>,
 ): FrontmatterMetadata {
-  const entries = frontmatterEntries(source).flatMap(({ key, value }) =>
+  const entries = all.flatMap(({ key, value }) =>
     value !== undefined && wantedKeys.has(key) ? [[key, value] as const] : [],
   );
   return Object.fromEntries(entries);

@@ -1,29 +1,26 @@
 import path from 'node:path';
 import { normalizeFrontmatterValue } from '../../../public/frontmatter-filters.js';
-import type { FileTreeNode } from '../../types/file-tree.js';
 import type {
   FrontmatterFacets,
   FrontmatterFacetValue,
   FrontmatterMetadata,
 } from '../../types/frontmatter.js';
-import { readAll } from '../read-all.js';
 import { readHead } from '../read-head.js';
-import { frontmatterMetadata } from './frontmatter-block.js';
+import { createFileMemory } from './file-memory.js';
+import { listRepositoryFiles } from './file-listing.js';
+import { frontmatterEntries, frontmatterMetadata } from './frontmatter-block.js';
 import { frontmatterFilterProfile } from './frontmatter-rules.js';
 import { ifAvailable } from './paths.js';
-import { buildMarkdownTree } from './tree.js';
 
 const FRONTMATTER_HEAD_BYTES = 16 * 1024;
 
 const valueOrder = new Intl.Collator('zh-Hans-CN');
 
-/** The documents of a tree; links among them are never read through. */
-function documentPaths(nodes: readonly FileTreeNode[]): string[] {
-  return nodes.flatMap((node) => {
-    if (node.type === 'directory') return documentPaths(node.children);
-    return node.kind === 'markdown' ? [node.path] : [];
-  });
-}
+const rememberFrontmatter = createFileMemory(async (repoRoot, { path: document }) => {
+  const file = path.join(repoRoot, document);
+  const head = await ifAvailable(readHead(file, FRONTMATTER_HEAD_BYTES), Buffer.alloc(0));
+  return frontmatterEntries(head.toString('utf8'));
+});
 
 function countValues(
   key: string,
@@ -48,12 +45,14 @@ export async function frontmatterFacetsPayload(repoRoot: string): Promise<Frontm
   const wantedKeys = new Set([...allowedKeys, ...searchKeys]);
   if (wantedKeys.size === 0) return { allowedKeys, files: {}, facets: {} };
 
-  const paths = documentPaths(await buildMarkdownTree(repoRoot));
-  const found = await readAll(paths, async (document) => {
-    const file = path.join(repoRoot, document);
-    const head = await ifAvailable(readHead(file, FRONTMATTER_HEAD_BYTES), Buffer.alloc(0));
-    return [document, frontmatterMetadata(head.toString('utf8'), wantedKeys)] as const;
-  });
+  const records = await listRepositoryFiles(repoRoot);
+  // Links among them are never read through.
+  const markdown = records.filter(({ kind }) => kind === 'markdown');
+  const entriesOf = await rememberFrontmatter(repoRoot, markdown);
+  const found = markdown.map(
+    ({ path: document }) =>
+      [document, frontmatterMetadata(entriesOf(document) ?? [], wantedKeys)] as const,
+  );
   const files = found.filter(([, metadata]) => Object.keys(metadata).length > 0);
   const documents = files.map(([, metadata]) => metadata);
   return {

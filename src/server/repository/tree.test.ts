@@ -3,7 +3,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { FileTreeNode } from '../../types/file-tree.js';
 import { useGitFixture } from '../git/testing/use-git-fixture.js';
-import { buildFileTree, buildMarkdownTree, treeFromFiles } from './tree.js';
+import { buildFileTree, treeFromFiles } from './tree.js';
 import { fileRecord } from './file-record.js';
 
 /** The tree as lines: folders end in "/", files carry their kind and title. */
@@ -56,13 +56,6 @@ test('the tree shows what Git would show, in reading order, with the titles of d
     '  x.png image',
   ]);
   expect(tree.find(({ name }) => name === 'docs')).toMatchObject({ placeholderOnly: true });
-  expect(outline(await buildMarkdownTree(user.root))).toEqual([
-    '中文.md markdown',
-    'a.md markdown',
-    'b.md markdown',
-    'Zeta/',
-    '  new.md markdown',
-  ]);
 });
 
 test('a title is read again when its file changed', async () => {

@@ -3,7 +3,6 @@ import type { FileTreeNode, TreeFile } from '../../types/file-tree.js';
 import { attachDocumentTitles } from './document-titles.js';
 import { listRepositoryFiles } from './file-listing.js';
 import type { RepositoryFileRecord } from './file-record.js';
-import { isMarkdownPath } from './file-types.js';
 
 interface FolderBuilder {
   readonly files: Map<string, TreeFile>;
@@ -56,10 +55,4 @@ export function treeFromFiles(records: readonly RepositoryFileRecord[]): FileTre
 /** The tree of the sidebar, with the titles of documents. */
 export async function buildFileTree(repoRoot: string): Promise<FileTreeNode[]> {
   return treeFromFiles(await attachDocumentTitles(repoRoot, await listRepositoryFiles(repoRoot)));
-}
-
-/** The documents alone, without titles. */
-export async function buildMarkdownTree(repoRoot: string): Promise<FileTreeNode[]> {
-  const records = await listRepositoryFiles(repoRoot);
-  return treeFromFiles(records.filter((record) => isMarkdownPath(record.path)));
 }

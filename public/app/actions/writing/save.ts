@@ -15,6 +15,7 @@ import { recordSave, recordSaveProblem, recordSaveUnderWay } from '../../core/un
 import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
+import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
 import { scheduleGitStatusRefresh } from '../refresh-repository.js';
 
 const SOURCE_SYNC_DELAY_MS = 500;
@@ -94,6 +95,7 @@ function followSave(answer: WriteAnswer): void {
   applyBranchProtectionPayload(answer).catch(ignoreFailure);
   refreshCurrentDocument().catch(ignoreFailure);
   scheduleGitStatusRefresh();
+  dropFrontmatterFacets();
   if (state.mode === 'preview') return;
   if (Date.now() - lastEditingTelemetryAt < EDITING_TELEMETRY_INTERVAL_MS) return;
   lastEditingTelemetryAt = Date.now();

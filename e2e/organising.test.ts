@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+test('a search narrows the tree, and says why it found a file', async () => {
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': '# Team notes\n',
+      'plans/2026/budget.md': '# Money\n',
+      'plans/2026/hiring.md': '# Hiring\n',
+      'logs/package-lock.json': '{}',
+    },
+  });
+  const files = () => page.locator('.tree-file-label').allTextContents();
+  await page.fill('#tree-filter', 'BUD');
+  expect(await files()).toEqual(['budget.md']);
+  expect(await page.locator('mark.tree-search-match').allTextContents()).toEqual(['bud']);
+  await page.press('#tree-filter', 'Enter');
+  await page.waitForSelector('#document-content h1:text-is("Money")');
+
+  // A folder that is found opens with all it holds.
+  await page.fill('#tree-filter', '2026');
+  expect(await files()).toEqual([]);
+  await page.click('summary:has-text("2026")');
+  expect(await files()).toEqual(['budget.md', 'hiring.md']);
+  await page.fill('#tree-filter', 'package-lock');
+  expect(await files()).toEqual(['package-lock.json']);
+  await page.fill('#tree-filter', 'nothing');
+  expect(await page.locator('.sidebar-tree-empty').innerText()).toContain('No matching files');
+  await page.fill('#tree-filter', '');
+  await page.waitForSelector('[data-tree-path="README.md"]');
+});
+
+test('favorites are added, listed, and forgotten with their file', async () => {
+  const { page, git } = await openWorkbench({
+    files: { 'README.md': '# Team notes\n', 'docs/plan.md': '# Plan\n' },
+    address: '/?file=docs/plan.md',
+  });
+  await page.click('#document-favorite-toggle');
+  await page.waitForSelector('#document-favorite-toggle[aria-pressed="true"]');
+  await page.click('#sidebar-tab-favorites');
+  expect(await page.locator('.tree-file-label').allTextContents()).toEqual(['plan.md']);
+
+  // On a branch without the file the favorite waits.
+  await git('checkout', '--quiet', '--orphan', 'empty');
+  await git('rm', '-r', '--quiet', '--force', 'docs');
+  await page.waitForSelector('.sidebar-tree-empty');
+  await git('checkout', '--quiet', '--force', 'main');
+  await page.waitForSelector('[data-tree-path="docs/plan.md"]');
+  await git('rm', '--quiet', 'docs/plan.md');
+  await page.waitForFunction(
+    () => (localStorage.getItem('tessen-sidebar-favorites') ?? '') === '{}',
+  );
+});
+
+test('documents are filtered by what stands in their frontmatter', async () => {
+  const document = (type: string, snippet: string) =>
+    `---\ntype: ${type}\nai_snippet: ${snippet}\n---\n\n# ${type}\n`;
+  const { page } = await openWorkbench({
+    files: {
+      'docs/frontmatter-rules.json': JSON.stringify({
+        types: ['plan', 'note'],
+        rules: [{ suggestFields: ['ai_snippet'] }],
+      }),
+      'docs/a.md': document('plan', 'How we spend the money of the year'),
+      'docs/b.md': document('note', 'Who sits where'),
+      'docs/c.md': document('plan', 'Whom we look for'),
+    },
+  });
+  const files = () => page.locator('.tree-file-label').allTextContents();
+  await page.click('#frontmatter-filter-toggle');
+  await page.click('.frontmatter-filter-value:has-text("plan")');
+  expect(await files()).toEqual(['a.md', 'c.md']);
+  expect(await page.locator('.frontmatter-filter-chip').textContent()).toContain('plan');
+
+  // The summary of a document is searched too, and shown where it decides.
+  await page.fill('#tree-filter', 'money a');
+  await expect.poll(files).toEqual(['a.md']);
+  expect(await page.locator('.tree-file-search-snippet').textContent()).toContain('the money of');
+  await page.fill('#tree-filter', '');
+  await page.click('[data-remove-frontmatter-key="type"]');
+  await page.click('#frontmatter-filter-toggle');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#frontmatter-filter-popover').isVisible()).toBe(false);
+  // The folders are as they were before.
+  expect(await files()).toEqual([]);
+});

@@ -1,0 +1,93 @@
+import type { FavoriteChange, SidebarFavorite } from '../../../src/types/favorites.js';
+import type { FileTreeNode } from '../../../src/types/file-tree.js';
+import {
+  createSidebarFavoriteToggleQueue,
+  missingSidebarFavoritesFromTree,
+} from '../../sidebar-favorites.js';
+import { isMarkdownDocument } from '../core/edit-right.js';
+import { changeSidebarFavorites, isFavoriteItem, readSidebarFavorites } from '../core/favorites.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { showCopyToast } from '../core/toast.js';
+import { updateDocumentFavoriteToggle } from '../document/document-actions.js';
+import { renderTree } from '../sidebar/tree.js';
+
+export async function loadSidebarFavorites(): Promise<void> {
+  await readSidebarFavorites();
+  updateDocumentFavoriteToggle();
+}
+
+/** Answers whether the favorite is now as wanted; the user is told either way. */
+async function setSidebarFavorite({
+  type,
+  path,
+  active,
+}: SidebarFavorite & { readonly active: boolean }): Promise<boolean> {
+  try {
+    await changeSidebarFavorites({ action: active ? 'add' : 'remove', type, path });
+    // A full list takes nothing more, without saying so.
+    if (isFavoriteItem(type, path) !== active) throw new Error(t('error.favoriteSave'));
+  } catch (error) {
+    showCopyToast((error instanceof Error && error.message) || t('error.favoriteSave'));
+    return false;
+  }
+  updateDocumentFavoriteToggle();
+  if (state.sidebarTab === 'favorites') renderTree();
+  showCopyToast(t(active ? 'toast.favoriteAdded' : 'toast.favoriteRemoved'));
+  return true;
+}
+
+export const toggleFavoriteItem = createSidebarFavoriteToggleQueue({
+  isActive: ({ type, path }) => isFavoriteItem(type, path),
+  setActive: setSidebarFavorite,
+});
+
+export async function toggleCurrentDocumentFavorite(): Promise<void> {
+  const path = state.currentDocument?.path;
+  if (path && isMarkdownDocument()) await toggleFavoriteItem({ type: 'document', path });
+}
+
+/** What follows a file operation: it has succeeded, whatever becomes of the favorite. */
+async function changeQuietly(change: FavoriteChange): Promise<boolean> {
+  return changeSidebarFavorites(change).then(
+    () => true,
+    () => false,
+  );
+}
+
+export async function replaceFavoriteDocumentPath(path: string, toPath: string): Promise<void> {
+  if (!isFavoriteItem('document', path)) return;
+  await changeQuietly({ action: 'replace', type: 'document', path, toPath });
+}
+
+export async function removeFavoritePath(
+  type: SidebarFavorite['type'],
+  path: string,
+): Promise<void> {
+  if (isFavoriteItem(type, path)) await changeQuietly({ action: 'remove', type, path });
+}
+
+/**
+ * Forgets favorites whose files were deleted while the page was open. Those that it has not seen on
+ * this branch belong to another one, and the view leaves them out anyway.
+ */
+export async function pruneMissingSidebarFavorites(
+  tree: readonly FileTreeNode[],
+  branch: string,
+): Promise<boolean> {
+  const { sidebarFavorites: favorites, seenFavorites } = state;
+  // Without a branch every commit looks like the one before.
+  if (branch === '') return false;
+  const missing = missingSidebarFavoritesFromTree(tree, favorites);
+  const seen = seenFavorites.branch === branch ? seenFavorites.favorites : [];
+  const entries = missing.filter((favorite) =>
+    seen.some(({ type, path }) => type === favorite.type && path === favorite.path),
+  );
+  const present = favorites.filter((favorite) => !missing.includes(favorite));
+  state.seenFavorites = { branch, favorites: [...present, ...entries] };
+  if (entries.length === 0 || !(await changeQuietly({ action: 'remove-many', entries }))) {
+    return false;
+  }
+  updateDocumentFavoriteToggle();
+  return true;
+}

@@ -97,3 +97,18 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.waitForSelector('#document-empty-state');
   expect(await notice.isVisible()).toBe(false);
 });
+
+test('who writes in a table cell goes on while another program changes the file', async () => {
+  const table = '| Task | Owner |\n|---|---|\n| Read | Bo |\n';
+  const { page, root, write } = await openWorkbench({ files: { 'README.md': table } });
+  await page.click('#mode-live');
+  await page.click('.cm-live-table td:has-text("Read")');
+  await page.keyboard.type(' it');
+  await write('README.md', `Theirs.\n\n${table}| Write | Ann |\n`);
+  await page.waitForSelector('.cm-line:has-text("Theirs.")');
+  await page.keyboard.type(' now');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+    .toBe(`Theirs.\n\n${table.replace('Read', 'Read it now')}| Write | Ann |\n`);
+});

@@ -1,5 +1,4 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
-import { withLineFeeds } from '../../document-changes.js';
 import {
   currentDocumentRequest,
   documentUrl,
@@ -7,18 +6,12 @@ import {
 } from '../core/current-document.js';
 import { requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
-import { commitOpenCell } from '../editing/editor-host.js';
 import { applyDocumentData } from './show-document.js';
-
-function isOtherText(answer: DocumentPayload): boolean {
-  const { sourceEditor } = state;
-  if (!sourceEditor || answer.kind !== 'markdown') return false;
-  return withLineFeeds(answer.source ?? '') !== sourceEditor.getValue();
-}
 
 /**
  * Shows the document as it is on disk now, where the reader left it. What somebody typed and the disk
- * does not hold is never replaced: saving it tells whether the file changed.
+ * does not hold is never replaced: saving it tells whether the file changed. An open table cell moves
+ * along into the newer text.
  */
 export async function refreshCurrentDocument({
   remoteMerge = false,
@@ -32,7 +25,6 @@ export async function refreshCurrentDocument({
   // A later refresh may be answered first, and knows better.
   if (refreshId !== state.documentRefreshId) return;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
-  if (isOtherText(answer.data)) commitOpenCell();
   if (revision !== state.sourceRevision) return;
   applyDocumentData(answer.data, { preserveScroll: true, highlightEditorChanges: remoteMerge });
 }

@@ -29,6 +29,8 @@ export function createCellInput(
     input.addEventListener(type, (event) => event.stopPropagation());
   }
   input.addEventListener('keydown', (event) => {
+    // Shortcuts are for the page.
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
     event.stopPropagation();
     // Until an input method is done, its keys are its own.
     if (event.isComposing) return;

@@ -171,7 +171,7 @@ export function createTableEditing(
     if (!cell) {
       commitCell();
       // Scrolled out of sight, the table took the focus along.
-      if (!isDrawn) view.focus();
+      if (!isDrawn && selection) view.focus();
       return;
     }
     const { selectionStart, selectionEnd } = input;

@@ -1,4 +1,5 @@
 import type { ChangeSet, Text } from '@codemirror/state';
+import { createDocumentChangeModel } from '../../../public/document-changes.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './live-table-source.js';
 
 interface TextChange {
@@ -7,21 +8,20 @@ interface TextChange {
   readonly changes: ChangeSet;
 }
 
-function movedLine({ before, after, changes }: TextChange, number: number): number {
+function movedLine({ before, after, changes }: TextChange, number: number): number | null {
   const line = before.line(number);
-  // The end: text that comes in above a line can begin as the line does.
-  let moved = after.lineAt(changes.mapPos(line.to, -1)).number;
-  changes.iterChangedRanges((fromA, toA, fromB, toB) => {
-    if (fromA >= line.from || toA <= line.to) return;
-    // Replaced along with its surroundings, the line can only be known by its text.
-    const last = after.lineAt(toB).number;
-    for (let candidate = after.lineAt(fromB).number; candidate <= last; candidate += 1) {
-      if (after.line(candidate).text !== line.text) continue;
-      moved = candidate;
-      return;
-    }
+  let isRewrittenWithOthers = false;
+  changes.iterChangedRanges((from, to) => {
+    const isTouched = from <= line.to && to >= line.from;
+    isRewrittenWithOthers ||= isTouched && (from < line.from || to > line.to);
   });
-  return moved;
+  if (!isRewrittenWithOthers) return after.lineAt(changes.mapPos(line.to, -1)).number;
+
+  const { currentLines } = createDocumentChangeModel({
+    baselineSource: before.toString(),
+    currentSource: after.toString(),
+  });
+  return currentLines.find(({ baselineLine }) => baselineLine === number)?.line ?? null;
 }
 
 /** The first line of the table that a line belongs to. */
@@ -44,6 +44,6 @@ export function movedCell<Cell extends Omit<CellPosition, 'column'>>(
   const number = lineOfRow(cell);
   if (number > change.before.lines) return null;
   const line = movedLine(change, number);
-  const startLine = tableStart(change.after, line);
-  return startLine === null ? null : { ...cell, startLine, row: rowOfLine(startLine, line) };
+  const startLine = line && tableStart(change.after, line);
+  return !startLine ? null : { ...cell, startLine, row: rowOfLine(startLine, line) };
 }

@@ -1,5 +1,5 @@
-import type { MarkdownIt } from 'markdown-it';
-import { controlledTableStyleSpanAt } from '../tables/style-span.js';
+import type { MarkdownIt, StateInline } from 'markdown-it';
+import { styleSpanReader } from '../tables/style-span.js';
 
 const BREAK = /<br\s*(?:\/\s*)?>/iy;
 
@@ -18,17 +18,13 @@ export function inlineHtml(markdown: MarkdownIt): void {
   });
   rules['safe_html_break_inline'] = () => '<br>';
 
-  /** Where a text's last closing tag stands, so that unclosed tags don't search for one each. */
-  let lastClosing = { source: '', at: -1 };
-  const mayHoldSpan = (source: string, position: number) => {
-    if (source[position] !== '<') return false;
-    if (source !== lastClosing.source) lastClosing = { source, at: source.lastIndexOf('</') };
-    return position < lastClosing.at;
-  };
+  const spanReaders = new WeakMap<StateInline, ReturnType<typeof styleSpanReader>>();
   ruler.before('html_inline', 'safe_text_color_span_inline', (state, silent) => {
-    if (!mayHoldSpan(state.src, state.pos)) return false;
-    const span = controlledTableStyleSpanAt(state.src.slice(state.pos, state.posMax));
-    if (!span) return false;
+    if (state.src[state.pos] !== '<') return false;
+    const spanAt = spanReaders.get(state) ?? styleSpanReader(state.src);
+    spanReaders.set(state, spanAt);
+    const span = spanAt(state.pos);
+    if (!span || state.pos + span.length > state.posMax) return false;
     if (!silent) {
       const token = state.push('safe_text_color_span_inline', 'span', 0);
       token.children = [];

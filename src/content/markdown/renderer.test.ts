@@ -129,10 +129,12 @@ test.each([
   '# ',
   '|a|\n|-|\n\n',
   '<span style="color:#16a34a">',
+  '<span style="color:red">',
+  '<span style="color:#16a34a">a</span>',
 ])('a run of %j renders in time that grows with its length', (piece) => {
   const processorTime = (length: number) => {
     const before = process.cpuUsage();
-    renderMarkdown(piece.repeat(length / piece.length));
+    renderMarkdown(`${piece.repeat(length / piece.length)}</span>`);
     return process.cpuUsage(before).user / 1000;
   };
   // Eight times the text takes eight times as long, where a quadratic rule would take 64 times.

@@ -60,13 +60,37 @@ function paletteColors(style: string): Pick<TableStyleSpan, 'color' | 'backgroun
   return { color, backgroundColor };
 }
 
+/**
+ * Reads the style spans of one text by their positions. It remembers the closing tag that it found
+ * last: thousands of unclosed spans then cost one search, not one each.
+ */
+export function styleSpanReader(source: string): (position: number) => TableStyleSpan | null {
+  const opening = /<span\s+style=(["'])([^"'\n]*)\1\s*>/iy;
+  const closing = /<\/span>|\n|$/gi;
+  let sought = -1;
+  let found = { tag: '', at: -1 };
+
+  return (position) => {
+    opening.lastIndex = position;
+    const [tag, , style = ''] = opening.exec(source) ?? [];
+    const colors = tag === undefined ? null : paletteColors(style);
+    if (tag === undefined || !colors) return null;
+    const start = position + tag.length;
+    if (start < sought || start > found.at) {
+      closing.lastIndex = sought = start;
+      const match = closing.exec(source);
+      found = { tag: match?.[0].trim() ?? '', at: match?.index ?? source.length };
+    }
+    if (found.tag === '') return null;
+    const content = source.slice(start, found.at);
+    const span = source.slice(position, found.at + found.tag.length);
+    return { ...colors, content, length: span.length, source: span };
+  };
+}
+
 /** The style span that begins at the first character of the text. */
 export function controlledTableStyleSpanAt(source = ''): TableStyleSpan | null {
-  const match = /^<span\s+style=(["'])([^"'\n]*)\1\s*>([^\n]*?)<\/span>/i.exec(source);
-  if (!match) return null;
-  const [span, , style = '', content = ''] = match;
-  const colors = paletteColors(style);
-  return colors && { ...colors, content, length: span.length, source: span };
+  return styleSpanReader(source)(0);
 }
 
 export function controlledTextColorSpanAt(source = ''): TableStyleSpan | null {
@@ -76,10 +100,11 @@ export function controlledTextColorSpanAt(source = ''): TableStyleSpan | null {
 
 /** The text with its style spans replaced by what they hold. */
 export function withoutStyleSpans(text: string): string {
+  const spanAt = styleSpanReader(text);
   let plain = '';
   let copied = 0;
   for (const position of topLevelPositions(text, '<')) {
-    const span = position < copied ? null : controlledTableStyleSpanAt(text.slice(position));
+    const span = position < copied ? null : spanAt(position);
     if (!span) continue;
     plain += text.slice(copied, position) + span.content;
     copied = position + span.length;

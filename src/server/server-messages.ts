@@ -5,6 +5,7 @@ const SERVER_MESSAGES = {
   en: {
     documentChanged: 'This document was changed elsewhere in the meantime, so it was not saved.',
     documentConflict: 'A document with this name already exists. Choose another name.',
+    documentTooLong: 'This document is too long for a preview. Its source is all there.',
     documentRenameConflict: 'Target document already exists: {path}',
     fileMissing: 'This file or folder does not exist.',
     imageTypeUnsupported: 'Unsupported image type: {type}',
@@ -18,6 +19,7 @@ const SERVER_MESSAGES = {
   'zh-CN': {
     documentChanged: '文档已在别处修改，因此没有保存。',
     documentConflict: '同名文档已经存在，请换一个名称。',
+    documentTooLong: '文档过长，无法预览。源文本完整无缺。',
     documentRenameConflict: '目标文档已存在：{path}',
     fileMissing: '文件或文件夹不存在。',
     imageTypeUnsupported: '不支持的图片类型：{type}',

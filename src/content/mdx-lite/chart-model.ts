@@ -1,4 +1,5 @@
 import { readNumber } from '../number-text.js';
+import { MAX_LABEL_LENGTH, MAX_SERIES, maxChartRows } from './bounds.js';
 import { listAttribute, type Cell, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -63,7 +64,9 @@ function toNumber(cell: Cell | undefined): number | undefined {
 function chartSeriesKeys(rows: readonly Row[], x: string, lists: FieldLists): string[] {
   const candidates = new Set(Object.values(lists).flat());
   candidates.delete(x);
-  return [...candidates].filter((key) => rows.some((row) => toNumber(row.get(key)) !== undefined));
+  return [...candidates]
+    .slice(0, MAX_SERIES)
+    .filter((key) => rows.some((row) => toNumber(row.get(key)) !== undefined));
 }
 
 function chartTypeFromAttributes({ type }: MdxLiteAttributes, seriesCount: number): ChartType {
@@ -89,16 +92,20 @@ function assertComboSeries(type: ChartType, series: readonly ChartSeries[]): voi
   }
 }
 
-export function buildChartModel(rows: readonly Row[], attributes: MdxLiteAttributes): ChartModel {
-  const [firstRow] = rows;
+export function buildChartModel(
+  allRows: readonly Row[],
+  attributes: MdxLiteAttributes,
+): ChartModel {
+  const [firstRow] = allRows;
   if (!firstRow) throw new Error('Chart requires CSV or JSON rows.');
   const x = attributes.x || firstRow.keys().next().value;
   const lists = chartFieldLists(attributes);
-  const keys = x === undefined ? [] : chartSeriesKeys(rows, x, lists);
+  const keys = x === undefined ? [] : chartSeriesKeys(allRows, x, lists);
   if (x === undefined || keys.length === 0) {
     throw new Error('Chart requires x and numeric series fields.');
   }
 
+  const rows = allRows.slice(0, maxChartRows(keys.length));
   const type = chartTypeFromAttributes(attributes, keys.length);
   const dualAxis = type === 'combo-dual-axis';
   const unit = (dualAxis && attributes.leftUnit) || attributes.unit || '';
@@ -110,7 +117,7 @@ export function buildChartModel(rows: readonly Row[], attributes: MdxLiteAttribu
     const axis = dualAxis && onTheRight.has(key) && !lists.left.includes(key) ? 'right' : 'left';
     return {
       key,
-      label: attributes[`${key}Label`] || key,
+      label: (attributes[`${key}Label`] || key).slice(0, MAX_LABEL_LENGTH),
       color: COLOR.test(color) ? color : (CHART_COLORS[index % CHART_COLORS.length] ?? ''),
       values: rows.map((row) => toNumber(row.get(key))),
       role: drawnAsLines.has(key) ? 'line' : 'bar',
@@ -123,7 +130,7 @@ export function buildChartModel(rows: readonly Row[], attributes: MdxLiteAttribu
   return {
     type,
     title: attributes.title || 'Chart',
-    labels: rows.map((row) => row.get(x)?.text ?? ''),
+    labels: rows.map((row) => row.get(x)?.text.slice(0, MAX_LABEL_LENGTH) ?? ''),
     highlights: new Set(listAttribute(attributes.highlight)),
     series,
     unit,

@@ -11,6 +11,7 @@ import {
 import { HEIGHT, layoutChart, PLOT, WIDTH } from './chart-layout.js';
 import { renderChartMarks } from './chart-marks.js';
 import { buildChartModel, type ChartModel } from './chart-model.js';
+import { restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { Row } from './rows.js';
 import { coordinate, svgElement } from './svg-element.js';
@@ -50,12 +51,13 @@ export function renderChartRows(
   attributes: MdxLiteAttributes,
   translate: Translator,
 ): string {
-  const svg = chartSvg(buildChartModel(rows, attributes), translate);
+  const model = buildChartModel(rows, attributes);
   return (
     '<figure class="mdx-component mdx-chart" data-mdx-component="Chart">' +
     textElement('figcaption', '', attributes.title) +
-    svg +
+    chartSvg(model, translate) +
     textElement('p', 'mdx-chart-note', attributes.note) +
+    restNote(model.labels.length < rows.length, translate) +
     '</figure>'
   );
 }

@@ -3,6 +3,7 @@ import { escapeText } from '../html-escape.js';
 import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
+import { MAX_COLUMNS, restNote, tableExtent } from './bounds.js';
 import { textElement } from './markup.js';
 import { listAttribute, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -12,13 +13,14 @@ function rowHtml(tag: 'th' | 'td', texts: readonly string[]): string {
 }
 
 export function renderDataTableRows(
-  rows: readonly Row[],
+  allRows: readonly Row[],
   attributes: MdxLiteAttributes,
   translate: Translator,
   columnLabels: ReadonlyMap<string, string> = new Map(),
 ): string {
-  const named = listAttribute(attributes.columns);
-  const columns = named.length > 0 ? named : [...new Set(rows.flatMap((row) => [...row.keys()]))];
+  const extent = tableExtent(allRows, listAttribute(attributes.columns));
+  const rows = allRows.slice(0, extent.rowCount);
+  const columns = extent.columns.slice(0, MAX_COLUMNS);
   if (rows.length === 0 || columns.length === 0) {
     throw new Error('DataTable requires CSV, JSON, or a Markdown table.');
   }
@@ -44,6 +46,8 @@ export function renderDataTableRows(
     textElement('caption', '', attributes.title) +
     `<thead>${rowHtml('th', headers)}</thead>` +
     `<tbody>${cells.map((row) => rowHtml('td', row)).join('')}</tbody>` +
-    `${TABLE_CARD_CLOSE}</div>`
+    TABLE_CARD_CLOSE +
+    restNote(rows.length < allRows.length || columns.length < extent.columns.length, translate) +
+    '</div>'
   );
 }

@@ -1,4 +1,5 @@
 import type { Translator } from '../../../public/i18n.js';
+import { MAX_ITEMS, restNote } from './bounds.js';
 import { renderInlineText, renderRichBlock, textElement } from './markup.js';
 import { dataBlock, extractRows, presentText, type Row } from './rows.js';
 import { normalizeDecisionStatus } from './status-words.js';
@@ -51,8 +52,9 @@ export function renderDecisionBox(
     (badges && `<div class="mdx-decision-badges">${badges}</div>`) +
     '</div>' +
     (items.length > 0
-      ? `<dl class="mdx-decision-list">${items.map(renderDecisionItem).join('')}</dl>`
+      ? `<dl class="mdx-decision-list">${items.slice(0, MAX_ITEMS).map(renderDecisionItem).join('')}</dl>`
       : `<div class="mdx-decision-body">${renderRichBlock(body)}</div>`) +
+    restNote(items.length > MAX_ITEMS, translate) +
     '</section>'
   );
 }

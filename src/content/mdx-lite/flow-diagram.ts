@@ -2,6 +2,7 @@ import type { Translator } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
 import { BOX_HEIGHT, BOX_WIDTH, layoutFlowDiagram, type FlowLayout } from './flow-layout.js';
 import { extractFlowDiagram, type FlowEdge, type FlowNode } from './flow-model.js';
+import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import { coordinate, svgElement } from './svg-element.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -99,8 +100,13 @@ export function renderFlowDiagram(
   attributes: MdxLiteAttributes,
   translate: Translator,
 ): string {
-  const { nodes, edges } = extractFlowDiagram(body);
-  if (nodes.length === 0) throw new Error('FlowDiagram requires nodes.');
+  const model = extractFlowDiagram(body);
+  if (model.nodes.length === 0) throw new Error('FlowDiagram requires nodes.');
+  const nodes = model.nodes.slice(0, MAX_ITEMS);
+  const ids = new Set(nodes.map(({ id }) => id));
+  const edges = model.edges
+    .slice(0, MAX_ITEMS)
+    .filter(({ from, to }) => ids.has(from) && ids.has(to));
   const layout = layoutFlowDiagram({ nodes, edges });
   const svg = svgElement(
     'svg',
@@ -118,6 +124,7 @@ export function renderFlowDiagram(
     textElement('figcaption', '', attributes.title) +
     `<div class="mdx-flow-scroll">${svg}</div>` +
     textElement('p', 'mdx-flow-note', attributes.note) +
+    restNote(Math.max(model.nodes.length, model.edges.length) > MAX_ITEMS, translate) +
     '</figure>'
   );
 }

@@ -3,6 +3,7 @@ import type { MessageCatalog } from '../../../public/i18n.js';
 export const MDX_MESSAGES: MessageCatalog = Object.freeze({
   en: Object.freeze({
     'component.error': 'Failed to render MDX component: {message}',
+    'component.rest': 'Only the beginning is shown here: the rest is too much to draw.',
     'decision.kicker': 'Decision',
     'flow.ariaLabel': 'Flow diagram',
     'chart.unit': 'Unit: {unit}',
@@ -15,6 +16,7 @@ export const MDX_MESSAGES: MessageCatalog = Object.freeze({
   }),
   'zh-CN': Object.freeze({
     'component.error': 'MDX 组件渲染失败：{message}',
+    'component.rest': '此处仅显示开头部分，其余内容过多，无法绘制。',
     'decision.kicker': '决策',
     'flow.ariaLabel': '流程图',
     'chart.unit': '单位：{unit}',

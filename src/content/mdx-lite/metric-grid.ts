@@ -1,3 +1,5 @@
+import type { Translator } from '../../../public/i18n.js';
+import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import { extractRows, firstSet, presentText, type Row } from './rows.js';
 import { normalizeMetricStatus } from './status-words.js';
@@ -37,7 +39,11 @@ function renderMetricItem({ label, value, delta, note, status }: Metric): string
   );
 }
 
-export function renderMetricGrid(body: string, attributes: MdxLiteAttributes): string {
+export function renderMetricGrid(
+  body: string,
+  attributes: MdxLiteAttributes,
+  translate: Translator,
+): string {
   const rows = extractRows(body);
   if (rows.length === 0) {
     throw new Error('MetricGrid requires CSV, JSON, or a Markdown table.');
@@ -46,6 +52,7 @@ export function renderMetricGrid(body: string, attributes: MdxLiteAttributes): s
   return (
     '<section class="mdx-component mdx-metric-grid" data-mdx-component="MetricGrid">' +
     textElement('h3', 'mdx-component-title', attributes.title) +
-    `<div class="mdx-metric-grid-items">${metrics.map(renderMetricItem).join('')}</div></section>`
+    `<div class="mdx-metric-grid-items">${metrics.slice(0, MAX_ITEMS).map(renderMetricItem).join('')}</div>` +
+    `${restNote(metrics.length > MAX_ITEMS, translate)}</section>`
   );
 }

@@ -153,3 +153,25 @@ test.each([
     `</span></div><div class="mdx-decision-body">${content}</div></section>`,
   );
 });
+
+test.each([
+  [
+    'DataTable',
+    `${Array.from({ length: 6000 }, (_, column) => column).join(',')}\n${'1\n'.repeat(6000)}`,
+    '<td>',
+    200_000,
+  ],
+  ['DataTable', `a\n${'1\n'.repeat(200_001)}`, '<td>', 200_000],
+  ['Timeline', `title\n${'a\n'.repeat(6000)}`, '<li', 5000],
+  ['MetricGrid', `label\n${'a\n'.repeat(6000)}`, '<article', 5000],
+  ['DecisionBox', `label\n${'a\n'.repeat(6000)}`, '<dt>', 5000],
+  ['FlowDiagram', `id\n${'a\n'.repeat(6000)}`, '<g', 5000],
+  ['Chart', `x,a\n${'1,2\n'.repeat(6000)}`, 'data-chart-mark', 5000],
+])('a %s ends with a sentence where more would hold up the server', (name, body, mark, count) => {
+  const html = renderMdxLiteComponent({
+    meta: { name, attributes: { series: 'a' } },
+    content: body,
+  });
+  expect(html.split(mark)).toHaveLength(count + 1);
+  expect(html).toContain('Only the beginning is shown here');
+});

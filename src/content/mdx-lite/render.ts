@@ -49,13 +49,13 @@ export function renderMdxLiteComponent(
       case 'DataTable':
         return renderDataTableRows(extractRows(content), attributes, translate);
       case 'Timeline':
-        return renderTimeline(content, attributes);
+        return renderTimeline(content, attributes, translate);
       case 'Chart':
         return renderChartRows(extractRows(content), attributes, translate);
       case 'DecisionBox':
         return renderDecisionBox(content, attributes, translate);
       case 'MetricGrid':
-        return renderMetricGrid(content, attributes);
+        return renderMetricGrid(content, attributes, translate);
       case 'FlowDiagram':
         return renderFlowDiagram(content, attributes, translate);
       default:

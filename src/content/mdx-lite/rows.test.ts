@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { extractRows, rowOf } from './rows.js';
 
 function read(body: string) {
-  return extractRows(body).map((row) => Array.from(row, ([name, { value }]) => [name, value]));
+  return extractRows(body).map((row) =>
+    Array.from(row.keys(), (name) => [name, row.get(name)?.value]),
+  );
 }
 
 test.each([
@@ -83,7 +85,7 @@ test('a cell shows as it was written, a value of JSON as its text', () => {
   const [row] = extractRows('a,b\n007,1.10');
   expect([row?.get('a')?.text, row?.get('b')?.text]).toEqual(['007', '1.10']);
   const values = rowOf({ a: -0, b: 1e21, c: true, d: null, e: ['x', 1], f: { g: 1 } });
-  expect(Array.from(values.values(), ({ text }) => text)).toEqual([
+  expect(Array.from(values.keys(), (name) => values.get(name)?.text)).toEqual([
     '0',
     '1e+21',
     'true',

@@ -6,8 +6,8 @@ export interface Cell {
   readonly text: string;
 }
 
-/** A map, since an object would move columns named like whole numbers to the front. */
-export type Row = ReadonlyMap<string, Cell>;
+/** Its columns keep their order; in an object those named like whole numbers would come first. */
+export type Row = Pick<ReadonlyMap<string, Cell>, 'get' | 'keys'>;
 
 export interface DataBlock {
   /** Lower case; empty when the fence names none. */
@@ -65,9 +65,15 @@ export function dataBlock(body: string): DataBlock | null {
 }
 
 function rowsFromCells(names: readonly string[], records: readonly (readonly string[])[]): Row[] {
-  return records.map(
-    (record) => new Map(names.map((name, index) => [name, parseCell(record[index] ?? '')])),
-  );
+  // The rows share their names: thousands of short ones under a long header would fill the memory.
+  const positions = new Map(names.map((name, index) => [name, index]));
+  return records.map((record) => ({
+    keys: () => positions.keys(),
+    get: (name) => {
+      const position = positions.get(name);
+      return position === undefined ? undefined : parseCell(record[position] ?? '');
+    },
+  }));
 }
 
 function rowsFromJson(text: string): Row[] {

@@ -1,3 +1,5 @@
+import type { Translator } from '../../../public/i18n.js';
+import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import { extractRows, presentText, type Row } from './rows.js';
 import { normalizeStatus } from './status-words.js';
@@ -16,12 +18,17 @@ function renderTimelineItem(row: Row): string {
   );
 }
 
-export function renderTimeline(body: string, attributes: MdxLiteAttributes): string {
+export function renderTimeline(
+  body: string,
+  attributes: MdxLiteAttributes,
+  translate: Translator,
+): string {
   const rows = extractRows(body);
   if (rows.length === 0) throw new Error('Timeline requires CSV or JSON rows.');
   return (
     '<section class="mdx-component mdx-timeline" data-mdx-component="Timeline">' +
     textElement('h3', 'mdx-component-title', attributes.title) +
-    `<ol class="mdx-timeline-list">${rows.map(renderTimelineItem).join('')}</ol></section>`
+    `<ol class="mdx-timeline-list">${rows.slice(0, MAX_ITEMS).map(renderTimelineItem).join('')}</ol>` +
+    `${restNote(rows.length > MAX_ITEMS, translate)}</section>`
   );
 }

@@ -7,6 +7,7 @@ import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import type { GitRunner } from '../git/git-command.js';
 import { frontmatterDocumentProfile } from '../repository/frontmatter-profile.js';
+import { localizedServerMessage } from '../server-messages.js';
 import { documentChangeBaselinePayload } from './change-baseline.js';
 import {
   type DocumentStatusOptions,
@@ -14,6 +15,9 @@ import {
   openDocument,
 } from './document-status.js';
 import { textPreviewPayload } from './text-preview.js';
+
+/** Rendering takes some hundred times the memory of the text, and the server waits for it. */
+const MAX_PREVIEW_LENGTH = 4_000_000;
 
 interface DocumentPayloadOptions extends DocumentStatusOptions {
   /** Add what only an editor needs. */
@@ -71,7 +75,10 @@ async function markdownFields(
   // Git works while the document is rendered.
   const baseline = isForEditor && documentChangeBaselinePayload(repo, relativePath, gitRunner);
   return {
-    html: renderMarkdown(source, { currentFile: relativePath, currentRepo: repo.id, locale }),
+    html:
+      source.length > MAX_PREVIEW_LENGTH
+        ? `<p>${localizedServerMessage(locale, 'documentTooLong')}</p>`
+        : renderMarkdown(source, { currentFile: relativePath, currentRepo: repo.id, locale }),
     title: extractTitle(source, relativePath),
     sourceLines: sourceLinesFromMarkdown(source),
     frontmatterProfile: await frontmatterDocumentProfile(repo.root, relativePath, source),

@@ -68,6 +68,15 @@ test('other files come as text where there is some to show', async () => {
   expect(image).toMatchObject(Object(status));
 });
 
+test('a document that is too long to draw keeps its source', async () => {
+  const source = 'word '.repeat(800_001);
+  const server = await useTestServer({ 'long.md': source });
+  expect((await server.ask('/api/document?file=long.md')).json()).toMatchObject({
+    html: '<p>This document is too long for a preview. Its source is all there.</p>',
+    source,
+  });
+});
+
 test('a missing file is told of in the reader’s language, without its place on the machine', async () => {
   const server = await useTestServer();
   await symlink('gone.md', path.join(server.root, 'nowhere.md'));

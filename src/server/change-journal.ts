@@ -57,12 +57,14 @@ export async function withJournal<Result>(
     await readAll(plan.changes, ({ file }) => flush(file));
     return result;
   } finally {
-    // One that stays does no harm: what it would do is done.
-    if (journal !== null) await rm(journal, { force: true }).catch(() => undefined);
+    if (journal !== null) await remove(journal);
   }
 }
 
-/** Answers null where nobody may write in Git's folder; people can still save there. */
+/**
+ * Answers null where nobody may write in Git's folder; people can still save there. On a full disk
+ * it fails before any file is touched: some file systems could not even bring the old text back.
+ */
 async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string | null> {
   const { move } = plan;
   const relative = (file: string) => path.relative(repoRoot, file);
@@ -91,10 +93,19 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
     }
     return journal;
   } catch (error) {
-    if (['ENOENT', 'EACCES', 'EPERM', 'EROFS'].includes(textProperty(error, 'code'))) return null;
-    await rm(journal, { force: true });
+    if (isForbiddenPlace(error)) return null;
+    await remove(journal);
     throw error;
   }
+}
+
+function isForbiddenPlace(error: unknown): boolean {
+  return ['ENOENT', 'EACCES', 'EPERM', 'EROFS'].includes(textProperty(error, 'code'));
+}
+
+/** One that stays does no harm: what it would do is done. */
+async function remove(journal: string): Promise<void> {
+  await rm(journal, { force: true }).catch(() => undefined);
 }
 
 async function flush(file: string): Promise<void> {

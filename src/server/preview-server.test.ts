@@ -13,6 +13,8 @@ test('the page is served with its start values; a foreign repository or worktree
   expect(page.text).toContain(String.raw`{"a":"\u003cb>"}`);
   expect(page.text).not.toContain('__CORVANE_');
 
+  const rebound = await server.ask('/', { headers: { Host: 'example.org' } });
+  expect(rebound).toMatchObject({ status: 403 });
   for (const query of ['repo=other', 'worktree=other']) {
     const refusal = await server.ask(`/?${query}`);
     expect([refusal.status, refusal.json()]).toEqual([

@@ -14,13 +14,22 @@ export function canEditRequest(request: CheckedRequest): boolean {
   return isLocalRequestAddress(request.socket.remoteAddress);
 }
 
+type Headers = Pick<CheckedRequest, 'headers'>;
+
+const otherOrigin = () =>
+  new HttpStatusError(403, 'This local session action cannot be requested from another origin.');
+
 /**
- * Refuses requests that a foreign page makes the user's browser send. The Host header is part of it:
- * a foreign name that resolves to this machine would otherwise count as the same origin.
+ * Refuses a foreign name that resolves to this machine: its page would count as one of the same
+ * origin, and could read every answer.
  */
-export function requireTrustedLocalBrowserRequest({
-  headers,
-}: Pick<CheckedRequest, 'headers'>): void {
+export function requireLoopbackHost({ headers: { host = LOCALHOST_HOST } }: Headers): void {
+  const isLoopbackHost = /^(127\.0\.0\.1|localhost)(:\d*)?$/i.test(host);
+  if (!isLoopbackHost || !URL.canParse(`http://${host}`)) throw otherOrigin();
+}
+
+/** Refuses requests that a foreign page makes the user's browser send. */
+export function requireTrustedLocalBrowserRequest({ headers }: Headers): void {
   const site = (headers['sec-fetch-site'] ?? '').toLowerCase();
   if (site !== '' && site !== 'same-origin' && site !== 'none') {
     throw new HttpStatusError(
@@ -28,25 +37,20 @@ export function requireTrustedLocalBrowserRequest({
       'This local session action cannot be requested from another site.',
     );
   }
-  const host = headers.host ?? LOCALHOST_HOST;
-  const ownOrigin = `http://${host}`;
-  const otherOrigin = () =>
-    new HttpStatusError(403, 'This local session action cannot be requested from another origin.');
-  const isLoopbackHost = /^(127\.0\.0\.1|localhost)(:\d*)?$/i.test(host);
-  if (!isLoopbackHost || !URL.canParse(ownOrigin)) throw otherOrigin();
-  const { origin } = headers;
+  requireLoopbackHost({ headers });
+  const { origin, host = LOCALHOST_HOST } = headers;
   if (!origin) return;
   if (!URL.canParse(origin)) {
     throw new HttpStatusError(403, 'Invalid request origin for this local session.');
   }
-  if (new URL(origin).origin !== new URL(ownOrigin).origin) throw otherOrigin();
+  if (new URL(origin).origin !== new URL(`http://${host}`).origin) throw otherOrigin();
 }
 
 /**
  * Refuses what an element of a document asks for. An image can have any address: it would hold a
  * watch stream open, or make the server ask others.
  */
-export function requireScriptRequest({ headers }: Pick<CheckedRequest, 'headers'>): void {
+export function requireScriptRequest({ headers }: Headers): void {
   const destination = headers['sec-fetch-dest'] ?? 'empty';
   if (destination === 'empty') return;
   throw new HttpStatusError(403, 'This local session action can only be requested by a script.');

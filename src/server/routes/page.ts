@@ -1,7 +1,7 @@
 import { BUILD_INFO } from '../../build-info.js';
 import { CORVANE_PRODUCT_SLUG } from '../../product-identity.js';
 import type { HealthPayload } from '../../types/tool-version.js';
-import { canEditRequest } from '../http/access-checks.js';
+import { canEditRequest, requireLoopbackHost } from '../http/access-checks.js';
 import { sendHtml, sendJson } from '../http/answers.js';
 import { workbenchPage } from '../http/workbench-page.js';
 import { requestRepository } from '../request-repository.js';
@@ -11,6 +11,8 @@ import type { RouteTable } from './route.js';
 /** What anybody may ask: the page itself and whether this is a Corvane server. */
 export const pageRoutes: RouteTable = {
   '/': async ({ request, response, url, context }) => {
+    // The page's start values name the user's files.
+    requireLoopbackHost(request);
     const repo = await requestRepository(url, context);
     const page = await workbenchPage({
       initialFile: context.initialFile,

@@ -6,7 +6,7 @@ type QueryValue = string | number | boolean | null | undefined;
 /** Chromium refuses to keep larger bodies alive beyond the page. */
 const KEEPALIVE_LIMIT_BYTES = 64 * 1024;
 
-type ApiAnswer<Payload> =
+export type ApiAnswer<Payload> =
   | { readonly ok: true; readonly data: Payload }
   | {
       readonly ok: false;
@@ -69,6 +69,11 @@ export async function requestJson<Payload>(
     error: refusal.error || fallbackError,
     code: refusal.code ?? '',
   };
+}
+
+/** Stands for the answer where the server cannot be reached or what it answered cannot be read. */
+export function noAnswer(error: string): () => ApiAnswer<never> {
+  return () => ({ ok: false, status: 0, error, code: '' });
 }
 
 /** Whether a request with this body can outlive the page. */

@@ -1,9 +1,12 @@
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { scheduleSourceSync } from '../actions/writing/edit-document.js';
+import { pasteImageAsset, pasteTextLink } from '../actions/writing/paste.js';
 import type { EditorCallbacks } from '../editing/editor-host.js';
 
 export const editorCallbacks: EditorCallbacks = {
   onChange: scheduleSourceSync,
   onLineSelect: (line, event) => selectSourceRange(line, line, event),
   onBlankClick: clearLineSelection,
+  onPasteImage: pasteImageAsset,
+  onPasteText: pasteTextLink,
 };

@@ -1,0 +1,96 @@
+import type { LinkTargetPayload, LinkTitlePayload } from '../../../../src/types/documents.js';
+import { isWebAddress, markdownLink } from '../../../markdown-link.js';
+import { currentDocumentRequest, isCurrentDocumentRequest } from '../../core/current-document.js';
+import { showAppDialog } from '../../core/dialog.js';
+import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/requests.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import type { AppDialogResult } from '../../core/state/frame.js';
+import { showCopyToast } from '../../core/toast.js';
+
+interface LinkFields {
+  readonly title: string;
+  readonly message: string;
+  readonly titleValue?: string;
+  readonly linkValue?: string;
+  readonly linkPlaceholder: string;
+  readonly confirmText?: string;
+}
+
+export function showLinkFieldsDialog({
+  title,
+  message,
+  titleValue = '',
+  linkValue = '',
+  linkPlaceholder,
+  confirmText = t('link.save'),
+}: LinkFields): Promise<AppDialogResult> {
+  return showAppDialog({
+    title,
+    message,
+    fields: [
+      {
+        id: 'title',
+        label: t('link.fieldTitle'),
+        value: titleValue,
+        placeholder: t('link.defaultTitlePlaceholder'),
+      },
+      {
+        id: 'link',
+        label: t('link.fieldLink'),
+        value: linkValue,
+        placeholder: linkPlaceholder,
+      },
+    ],
+    confirmText,
+  });
+}
+
+/** The link to a document of the repository. The server finds it, and knows its title. */
+export async function documentLinkMarkdown(target: string, title = ''): Promise<ApiAnswer<string>> {
+  const file = state.currentDocument?.path;
+  const error = t('error.readTargetDocument');
+  const answer = await requestJson<LinkTargetPayload>(
+    apiUrl('/api/link-target', { file, target: target.trim(), locale: state.locale }),
+    {},
+    error,
+  ).catch(noAnswer(error));
+  if (!answer.ok) return answer;
+  const { title: documentTitle, path, href } = answer.data;
+  return { ok: true, data: markdownLink(title.trim() || documentTitle || path, href) };
+}
+
+/** Empty, and the user told, when the address is none. */
+export function externalLinkMarkdownFromFields(title: string, link: string): string {
+  const address = link.trim();
+  if (isWebAddress(address)) return markdownLink(title.trim() || address, address);
+  showCopyToast(t('link.invalidUrl'));
+  return '';
+}
+
+/** The title that the page behind an address has; a link works without it. */
+async function externalLinkTitle(url: string): Promise<string> {
+  const answer = await requestJson<LinkTitlePayload>(apiUrl('/api/link-title', { url }), {
+    cache: 'no-store',
+  }).catch(noAnswer(''));
+  return answer.ok ? answer.data.title.trim() : '';
+}
+
+/** Asks for the two parts of a link to the web; answers nothing when the user gives it up. */
+export async function externalLinkMarkdown(url: string, selectedText = ''): Promise<string> {
+  const request = currentDocumentRequest();
+  const address = url.trim();
+  const chosenTitle = selectedText.trim();
+  const titleValue = chosenTitle || (isWebAddress(address) ? await externalLinkTitle(address) : '');
+  if (!isCurrentDocumentRequest(request)) return '';
+  const { confirmed, values } = await showLinkFieldsDialog({
+    title: t('link.externalTitle'),
+    message: t('link.externalHelp'),
+    titleValue,
+    linkValue: address || 'https://',
+    linkPlaceholder: 'https://example.com',
+    confirmText: t('link.insert'),
+  });
+  if (!confirmed) return '';
+  return externalLinkMarkdownFromFields(values['title'] ?? '', values['link'] ?? '');
+}

@@ -1,0 +1,50 @@
+// How links are written into documents, and what the addresses in them mean.
+
+export interface DocumentAddress {
+  /** Empty when the address names none. */
+  readonly repo: string;
+  readonly file: string;
+  /** With its "#"; empty without one. */
+  readonly hash: string;
+}
+
+/** Brackets would end the text of a link; what is escaped already stays as it is. */
+export function escapeMarkdownLinkText(text: string): string {
+  return text.replace(/\\[^]|[\\[\]]/g, (part) => (part.length > 1 ? part : `\\${part}`));
+}
+
+/** A destination that its own parentheses would cut off gets them encoded. */
+function linkDestination(address: string): string {
+  let depth = 0;
+  for (const character of address) {
+    if (character === '(') depth += 1;
+    else if (character === ')') depth -= 1;
+    if (depth < 0) break;
+  }
+  return depth === 0 ? address : address.replaceAll('(', '%28').replaceAll(')', '%29');
+}
+
+export function markdownLink(text: string, address: string): string {
+  return `[${escapeMarkdownLinkText(text)}](${linkDestination(address)})`;
+}
+
+export function isWebAddress(text: string): boolean {
+  return /^https?:\/\/\S+$/i.test(text);
+}
+
+const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
+
+/** The document that an address of the workbench names; null for any other address. */
+export function documentFromAddress(address: string, pageOrigin: string): DocumentAddress | null {
+  if (!URL.canParse(address.trim(), pageOrigin)) return null;
+  const { protocol, origin, searchParams, hash } = new URL(address.trim(), pageOrigin);
+  const [repo, file] = [searchParams.get('repo') ?? '', searchParams.get('file') ?? ''];
+  const isWorkbench = /^https?:$/.test(protocol) && (origin === pageOrigin || repo !== '');
+  return isWorkbench && isDocumentPath(file) ? { repo, file, hash } : null;
+}
+
+/** Whether a link leads to a document by its path. */
+export function isDocumentLink(href: string): boolean {
+  const [path = ''] = href.split(/[?#]/, 1);
+  return !/^[a-z][a-z\d+.-]*:/i.test(href) && isDocumentPath(path);
+}

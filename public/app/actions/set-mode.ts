@@ -6,6 +6,7 @@ import { persistAppPreference } from '../core/preferences.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { refreshDocumentSearch } from '../document/find.js';
 import { endOutlineClickGuard } from '../document/outline.js';
 import { drawMode, isEditingModeName } from '../document/view-mode.js';
 import {
@@ -47,6 +48,7 @@ export function setMode(
   if (isEditing && !sourceEditor) void waitForEditor(focus);
   updateLineSelectionUi();
   if (isEditing && focus) sourceEditor?.focus();
+  refreshDocumentSearch();
 }
 
 async function waitForEditor(focus: boolean): Promise<void> {

@@ -11,6 +11,7 @@ import { dropGivenUpText } from '../core/unsaved-text.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
+import { refreshDocumentSearch } from '../document/find.js';
 import { showFragment } from '../document/fragment.js';
 import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
 import { renderDocumentOutline } from '../document/outline.js';
@@ -85,5 +86,6 @@ export function applyDocumentData(
   else showPlace(restoreScrollTop, initialHash);
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
+  refreshDocumentSearch();
   persistWorkbenchSession();
 }

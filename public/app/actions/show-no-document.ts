@@ -7,6 +7,7 @@ import { state } from '../core/state.js';
 import { dropGivenUpText } from '../core/unsaved-text.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
+import { closeDocumentSearch } from '../document/find.js';
 import { setSelectedLines } from '../document/line-selection.js';
 import { hideDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
@@ -20,6 +21,7 @@ import { updateLineSelectionUi } from './select-lines.js';
 import { setMode } from './set-mode.js';
 
 function clearDocument(): void {
+  closeDocumentSearch({ restoreFocus: false });
   dropGivenUpText();
   updateSourceSyncStatus();
   state.currentDocument = null;

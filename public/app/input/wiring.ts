@@ -23,6 +23,7 @@ import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
+import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import {
@@ -45,6 +46,7 @@ import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-st
 import { handleDesktopPreferencesEvent } from './desktop-events.js';
 import { handleDocumentClick } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
+import { handleDocumentSearchKeydown, handleFindShortcut } from './find-events.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import {
   handleSidebarTabClick,
@@ -107,6 +109,7 @@ export function wireEvents(): void {
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentFavoriteToggle, toggleCurrentDocumentFavorite);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
+  document.addEventListener('keydown', handleFindShortcut, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
@@ -114,6 +117,14 @@ export function wireEvents(): void {
     document.addEventListener(type, releasePlace, options);
     document.addEventListener(type, handleOutlineContentNavigationIntent, options);
   }
+
+  // Find
+  const { documentSearchInput } = elements;
+  documentSearchInput.addEventListener('input', () => searchDocument(documentSearchInput.value));
+  documentSearchInput.addEventListener('keydown', handleDocumentSearchKeydown);
+  elements.documentSearchPrevious.addEventListener('click', () => moveDocumentSearch(-1));
+  elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
+  elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
   connectSourceEditor(editorCallbacks);
   onClick(elements.unsavedTextCompare, compareVersions);

@@ -1,8 +1,10 @@
 import { recordEdit } from '../../core/unsaved-text.js';
+import { refreshDocumentSearch } from '../../document/find.js';
 import { scheduleSave } from './save.js';
 
 /** What every change of the text brings about. */
 export function scheduleSourceSync(text: string): void {
   recordEdit(text);
+  refreshDocumentSearch();
   scheduleSave();
 }

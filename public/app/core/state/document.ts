@@ -1,8 +1,14 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
 import type { ViewMode } from '../../../../src/types/preferences.js';
+import type { TextRange } from '../../../../src/types/source-lines.js';
 import { readModePreference } from '../../../mode-preference.js';
 import type { OutlineItem } from '../../../outline.js';
 import type { StartValues } from '../start-values.js';
+
+/** A match in the source, or with its `range` in the rendered document. */
+interface DocumentMatch extends TextRange {
+  readonly range?: StaticRange;
+}
 
 export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */
@@ -32,6 +38,14 @@ export interface DocumentState {
   anchoredSourceLineGutterFrame: number | null;
   /** Where the document is kept while it still grows. */
   heldPlace: { readonly scrollTop: number } | null;
+  /** As typed; it stays when the find bar closes. */
+  documentSearchQuery: string;
+  documentSearchMatches: readonly DocumentMatch[];
+  /** The current match; -1 without one. */
+  documentSearchIndex: number;
+  documentSearchReturnFocus: Element | null;
+  /** The current search is counted. */
+  documentSearchTelemetryActive: boolean;
   statusTimer: number | null;
   watchStream: EventSource | null;
 }
@@ -56,6 +70,11 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectionPopoverFrame: null,
     anchoredSourceLineGutterFrame: null,
     heldPlace: null,
+    documentSearchQuery: '',
+    documentSearchMatches: [],
+    documentSearchIndex: -1,
+    documentSearchReturnFocus: null,
+    documentSearchTelemetryActive: false,
     statusTimer: null,
     watchStream: null,
   };

@@ -1,6 +1,6 @@
 import { WrittenNumber } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
-import { fillAsNeeded } from './long-list.js';
+import { fillAsNeeded, makeContent, makeLater } from './late-content.js';
 
 type JsonValueType = 'array' | 'null' | 'object' | 'string' | 'number' | 'boolean';
 
@@ -47,15 +47,13 @@ export function jsonTreeNode(value: unknown, key: string | null = null, depth = 
     summary,
     children,
   ]);
-  const fill = () => {
-    if (children.hasChildNodes()) return;
+  makeLater(children, () => {
     fillAsNeeded(children, entries.length, (index) => {
       const [name, entry] = entries[index] ?? [];
       return jsonTreeNode(entry, name, depth + 1);
     });
-  };
-  // Large files have far more values than anybody opens.
-  if (depth === 0) fill();
-  else details.addEventListener('toggle', fill);
+  });
+  if (depth === 0) makeContent(children);
+  else details.addEventListener('toggle', () => makeContent(children), { once: true });
   return details;
 }

@@ -2,6 +2,7 @@ import { type NdjsonRecord, parseNdjsonRecords } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
 import { jsonTreeNode } from './json-tree.js';
+import { makeContent, makeLater } from './late-content.js';
 import { readonlyMessage } from './messages.js';
 
 const NDJSON_RECORD_BATCH_SIZE = 100;
@@ -22,11 +23,9 @@ function recordElement(record: NdjsonRecord, number: number, open: boolean): HTM
   ]);
   const body = createElement('div', 'ndjson-record-body');
   const details = createElement('details', 'ndjson-record', { open }, [summary, body]);
-  const fill = () => {
-    if (!body.hasChildNodes()) body.append(recordBody(record));
-  };
-  if (open) fill();
-  else details.addEventListener('toggle', fill);
+  makeLater(body, () => body.append(recordBody(record)));
+  if (open) makeContent(body);
+  else details.addEventListener('toggle', () => makeContent(body), { once: true });
   return details;
 }
 
@@ -38,9 +37,9 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
   const list = createElement('div', 'ndjson-record-list');
   const showMore = createElement('button', 'ndjson-show-more button', { type: 'button' });
   const footer = createElement('footer', 'ndjson-footer', {}, [showMore]);
-  const addBatch = () => {
+  const addBatch = (size = NDJSON_RECORD_BATCH_SIZE) => {
     const from = list.childElementCount;
-    const batch = records.slice(from, from + NDJSON_RECORD_BATCH_SIZE);
+    const batch = records.slice(from, from + size);
     list.append(
       ...batch.map((record, index) => recordElement(record, from + index + 1, from + index === 0)),
     );
@@ -52,8 +51,9 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
       count: Math.min(NDJSON_RECORD_BATCH_SIZE, remaining),
     });
   };
-  showMore.addEventListener('click', addBatch);
+  showMore.addEventListener('click', () => addBatch());
   addBatch();
+  makeLater(list, () => addBatch(records.length));
 
   const overview = createElement('header', 'ndjson-overview', {}, [
     createElement('span', '', {}, [

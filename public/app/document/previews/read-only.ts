@@ -12,7 +12,7 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { formatBytes } from './format-bytes.js';
 import { jsonTreeNode } from './json-tree.js';
-import { fillAsNeeded } from './long-list.js';
+import { fillAsNeeded } from './late-content.js';
 import { externalFileMessage, readonlyMessage } from './messages.js';
 import { ndjsonPreviewElement } from './ndjson-records.js';
 

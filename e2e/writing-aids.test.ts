@@ -1,0 +1,103 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+/** A real picture; the browser makes it. */
+async function picture(page: Page, width: number, height: number): Promise<string> {
+  return page.evaluate(
+    ([w = 1, h = 1]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
+      const context = canvas.getContext('2d');
+      if (context) {
+        context.fillStyle = '#3a7';
+        context.fillRect(0, 0, w, h);
+      }
+      return canvas.toDataURL('image/png');
+    },
+    [width, height],
+  );
+}
+
+/** Pastes into the editor as the browser does: text, or a picture by its address. */
+async function paste(page: Page, content: { readonly text?: string; readonly image?: string }) {
+  await page.evaluate(async ({ text, image }) => {
+    const clipboardData = new DataTransfer();
+    if (text) clipboardData.setData('text/plain', text);
+    if (image) {
+      const bytes = await (await fetch(image)).blob();
+      clipboardData.items.add(new File([bytes], 'image.png', { type: 'image/png' }));
+    }
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.cm-content')?.dispatchEvent(event);
+  }, content);
+}
+
+const FILES = {
+  'README.md': '# Notes\n\nThe harbour.\n\nAnother Harbour, **har**bour.\n\n',
+  'docs/guide.md': '# The [new] guide\n\nText.\n',
+  'data.json': JSON.stringify(Array.from({ length: 700 }, (_, id) => ({ id, in: ['harbour'] }))),
+};
+
+test('what is pasted becomes a picture or a link', async () => {
+  const { page, root, origin } = await openWorkbench({ files: FILES });
+  const lastLine = async () => {
+    const text = await readFile(path.join(root, 'README.md'), 'utf8');
+    return text.split('\n').at(-1);
+  };
+  await page.click('#mode-source');
+  await page.click('.cm-line >> nth=6');
+  const guide = String.raw`[The \[new\] guide](./docs/guide.md`;
+  for (const [text, written] of [
+    ['docs/guide.md#setup', `${guide}#setup)`],
+    [`${origin}/?repo=notes&file=docs/guide.md`, `${guide})`],
+    ['Read no-such-guide.md', 'Read no-such-guide.md'],
+  ] as const) {
+    await paste(page, { text });
+    await expect.poll(lastLine).toBe(written);
+    await page.keyboard.press('Enter');
+  }
+
+  await page.keyboard.type('here');
+  await page.keyboard.press('Shift+Home');
+  await paste(page, { text: 'https://example.org/a' });
+  await page.waitForSelector('#app-dialog:not([hidden])');
+  expect(await page.inputValue('[data-dialog-field="title"]')).toBe('here');
+  await page.keyboard.press('Enter');
+  await expect.poll(lastLine).toBe('[here](https://example.org/a)');
+
+  await paste(page, { image: await picture(page, 1200, 300) });
+  const image = page.locator('#document-content [data-tessen-image]');
+  await expect
+    .poll(() => image.evaluate((element: HTMLImageElement) => element.naturalWidth))
+    .toBe(1200);
+});
+
+test('finds what is shown, in every mode and where nobody has read yet', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const count = () => page.textContent('#document-search-count');
+  await page.keyboard.press('Control+f');
+  await page.fill('#document-search-input', 'harbour');
+  expect(await count()).toBe('1 / 3');
+  await page.keyboard.press('Shift+Enter');
+  expect(await count()).toBe('3 / 3');
+
+  await page.click('#mode-source');
+  // The third match is split by its markup there.
+  await expect.poll(count).toBe('1 / 2');
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('Harbour');
+  expect(await count()).toBe('1 / 3');
+  await page.keyboard.press('Control+f');
+  await page.waitForFunction(() => document.activeElement?.id === 'document-search-input');
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => document.activeElement?.className)).toContain('cm-content');
+
+  await page.click('[data-tree-path="data.json"]');
+  await page.waitForSelector('.json-tree-node');
+  await page.keyboard.press('Control+f');
+  expect(await count()).toBe('1 / 700');
+  await page.click('#document-search-previous');
+  await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();
+});

@@ -1,0 +1,165 @@
+// Finds a text in what is shown: the rendered document, or its source while somebody edits it.
+import { findTextRanges, nextSearchIndex } from '../../document-search.js';
+import { recordTelemetryFeature } from '../../telemetry.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { focusActiveDocumentSurface } from './focus.js';
+import { layOutThrough } from './gradual-layout.js';
+import { makeAllContent } from './previews/late-content.js';
+import { isEditingModeName } from './view-mode.js';
+
+const MATCH_HIGHLIGHT = 'tessen-document-search-match';
+const ACTIVE_HIGHLIGHT = 'tessen-document-search-active';
+/** A longer selection is hardly what somebody looks for. */
+const LONGEST_SELECTION = 160;
+
+const {
+  documentContent,
+  documentSearch,
+  documentSearchInput,
+  documentSearchCount,
+  documentSearchPrevious,
+  documentSearchNext,
+} = elements;
+
+const searchedEditor = () => (isEditingModeName(state.mode) ? state.sourceEditor : null);
+
+function selectedDocumentSearchText(): string {
+  const selected = searchedEditor()?.selectedText() ?? document.getSelection()?.toString() ?? '';
+  const text = selected.trim();
+  return text.length <= LONGEST_SELECTION && !/[\r\n]/.test(text) ? text : '';
+}
+
+function updateDocumentSearchControls(): void {
+  const count = state.documentSearchMatches.length;
+  documentSearchCount.textContent = `${state.documentSearchIndex + 1} / ${count}`;
+  documentSearchPrevious.disabled = count === 0;
+  documentSearchNext.disabled = count === 0;
+  const isVain = state.documentSearchQuery !== '' && count === 0 && !documentSearch.hidden;
+  documentSearch.classList.toggle('has-no-results', isVain);
+}
+
+function clearMarks(): void {
+  // The rules for marks slow down a long document, so they hold only while there are some.
+  documentContent.classList.remove('is-searched');
+  CSS.highlights.delete(MATCH_HIGHLIGHT);
+  CSS.highlights.delete(ACTIVE_HIGHLIGHT);
+  state.sourceEditor?.clearSearchMatches();
+}
+
+function markInPreview(): void {
+  const ranges = state.documentSearchMatches.flatMap(({ range }) => range ?? []);
+  const active = ranges[state.documentSearchIndex];
+  documentContent.classList.add('is-searched');
+  CSS.highlights.set(MATCH_HIGHLIGHT, new Highlight(...ranges));
+  const activeHighlight = new Highlight(...(active ? [active] : []));
+  activeHighlight.priority = 1;
+  CSS.highlights.set(ACTIVE_HIGHLIGHT, activeHighlight);
+}
+
+/** Brings the current match of the rendered document into view, out of whatever is closed. */
+function revealInPreview(): void {
+  const place = state.documentSearchMatches[state.documentSearchIndex]?.range?.startContainer;
+  const element = place instanceof Element ? place : place?.parentElement;
+  if (!element) return;
+  for (
+    let details = element.closest('details');
+    details;
+    details = details.parentElement?.closest('details') ?? null
+  ) {
+    details.open = true;
+  }
+  layOutThrough(element);
+  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
+}
+
+function showMatches(reveal: boolean): void {
+  const { documentSearchMatches: matches, documentSearchIndex: index } = state;
+  const editor = searchedEditor();
+  clearMarks();
+  if (matches.length > 0 && editor) {
+    editor.setSearchMatches(matches, index, { reveal });
+  } else if (matches.length > 0) {
+    markInPreview();
+    if (reveal) revealInPreview();
+  }
+  updateDocumentSearchControls();
+}
+
+function findMatches(): typeof state.documentSearchMatches {
+  const { documentSearchQuery: query, currentDocument } = state;
+  if (query === '' || !currentDocument) return [];
+  const editor = searchedEditor();
+  if (editor) return editor.findMatches(query);
+  makeAllContent(documentContent);
+  return findTextRanges(documentContent, query);
+}
+
+/** Looks again in a text that has changed; the current match stays unless it is gone. */
+export function refreshDocumentSearch({ restart = false, reveal = false } = {}): void {
+  if (documentSearch.hidden) return;
+  const matches = findMatches();
+  const { documentSearchIndex: index } = state;
+  const isMatch = !restart && index >= 0 && index < matches.length;
+  state.documentSearchMatches = matches;
+  state.documentSearchIndex = isMatch ? index : Math.min(0, matches.length - 1);
+  showMatches(reveal);
+}
+
+/** Each search counts once, however many letters it has. */
+function countSearch(): void {
+  const isSearch = state.documentSearchQuery.trim() !== '';
+  if (isSearch && !state.documentSearchTelemetryActive) {
+    recordTelemetryFeature('navigation.document_search');
+  }
+  state.documentSearchTelemetryActive = isSearch;
+}
+
+export function searchDocument(query: string): void {
+  state.documentSearchQuery = query;
+  countSearch();
+  refreshDocumentSearch({ restart: true, reveal: true });
+}
+
+export function moveDocumentSearch(direction: 1 | -1): void {
+  const { documentSearchIndex: index, documentSearchMatches: matches } = state;
+  if (matches.length === 0) return;
+  state.documentSearchIndex = nextSearchIndex(index, matches.length, direction);
+  showMatches(true);
+}
+
+export function openDocumentSearch(): void {
+  if (!documentSearch.contains(document.activeElement)) {
+    state.documentSearchReturnFocus = document.activeElement;
+  }
+  if (documentSearch.hidden) {
+    documentSearch.hidden = false;
+    documentSearchInput.value = state.documentSearchQuery || selectedDocumentSearchText();
+    searchDocument(documentSearchInput.value);
+  }
+  requestAnimationFrame(() => {
+    documentSearchInput.focus({ preventScroll: true });
+    documentSearchInput.select();
+  });
+}
+
+/** The query stays for the next time. */
+export function closeDocumentSearch({ restoreFocus = true } = {}): void {
+  if (documentSearch.hidden) return;
+  documentSearch.hidden = true;
+  clearMarks();
+  state.documentSearchMatches = [];
+  state.documentSearchIndex = -1;
+  state.documentSearchTelemetryActive = false;
+  updateDocumentSearchControls();
+  const returnTo = state.documentSearchReturnFocus;
+  state.documentSearchReturnFocus = null;
+  if (!restoreFocus) return;
+  const isThere =
+    returnTo instanceof HTMLElement && returnTo !== document.body && returnTo.isConnected;
+  if (isThere && !returnTo.closest('[hidden]') && !documentSearch.contains(returnTo)) {
+    returnTo.focus({ preventScroll: true });
+  } else {
+    focusActiveDocumentSurface();
+  }
+}

@@ -1,0 +1,53 @@
+// Large files have far more values than anybody reads, so most of them are made when the reader comes
+// to them.
+import { elements } from '../../core/elements.js';
+
+const BATCH_SIZE = 500;
+
+/** What makes the rest of an element's content. */
+const makers = new WeakMap<Element, () => void>();
+
+/** Remembers how the content of a closed or shortened element is made. */
+export function makeLater(element: HTMLElement, make: () => void): void {
+  element.classList.add('is-unmade');
+  makers.set(element, () => {
+    element.classList.remove('is-unmade');
+    make();
+  });
+}
+
+/** Makes an element's content, unless it is there. */
+export function makeContent(element: HTMLElement): void {
+  if (element.matches('.is-unmade, .is-unfinished')) makers.get(element)?.();
+}
+
+/** Makes all that the reader has not come to yet. */
+export function makeAllContent(root: Element): void {
+  const unmade = () => [...root.querySelectorAll<HTMLElement>('.is-unmade, .is-unfinished')];
+  for (let parts = unmade(); parts.length > 0; parts = unmade()) parts.forEach(makeContent);
+}
+
+/** Adds the elements of a list as the reader comes near its end: all at once could hold the page. */
+export function fillAsNeeded(
+  list: HTMLElement,
+  count: number,
+  make: (index: number) => Element,
+): void {
+  let filled = 0;
+  const addBatch = (size = BATCH_SIZE) => {
+    end.disconnect();
+    const next = Math.min(filled + size, count);
+    for (; filled < next; filled += 1) list.append(make(filled));
+    const isUnfinished = filled < count;
+    list.classList.toggle('is-unfinished', isUnfinished);
+    if (isUnfinished && list.lastElementChild) end.observe(list.lastElementChild);
+  };
+  const end = new IntersectionObserver(
+    (entries) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting)) addBatch();
+    },
+    { root: elements.documentContent, rootMargin: '100%' },
+  );
+  makers.set(list, () => addBatch(count));
+  addBatch();
+}

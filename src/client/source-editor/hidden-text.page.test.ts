@@ -60,6 +60,7 @@ test('a table at the edge of a document gets a line to write in', async () => {
   expect(await press('^#', TABLE, 'ab')).toBe('ab^\n#');
   expect(await press('#^', TABLE, 'ab')).toBe('#\n\nab^');
   expect(await press('#^', TABLE, 'a{Control>}z{/Control}')).toBe('#^');
+  expect(await press('#^', TABLE, '{Control>}/{/Control}')).toBe('#\n\n^<!--  -->');
   expect(await press('#^', TABLE, '{Backspace}{Control>}{Backspace}{/Control}')).toBe('#^');
 });
 

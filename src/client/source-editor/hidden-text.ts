@@ -2,6 +2,7 @@ import {
   EditorSelection,
   EditorState,
   type Extension,
+  Prec,
   type SelectionRange,
   type Text,
 } from '@codemirror/state';
@@ -100,20 +101,27 @@ function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: 
   };
 }
 
+/** Whether a key writes text: letters, those of an input method, and the shortcut for comments. */
+function isWritingKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isShortcut = metaKey || (ctrlKey && !altKey);
+  return key === 'Process' || (key.length === 1 && (!isShortcut || key === '/'));
+}
+
 /** Browsers type nothing where there is no line, so it has to be there before the text is. */
-const linesAreMade = EditorView.domEventHandlers({
-  keydown({ key, ctrlKey, altKey, metaKey }, view) {
-    const isTyping = (key.length === 1 || key === 'Process') && !metaKey && ctrlKey <= altKey;
-    const { state } = view;
-    const { head, empty } = state.selection.main;
-    const table = previewsAt(state, head).find(isTable);
-    if (!table || !isTyping || !empty || state.readOnly) return;
-    const isBehind = head === table.to;
-    const line = missingLine(table, isBehind);
-    const anchor = isBehind ? head + line.changes.insert.length : head;
-    view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });
-  },
-});
+const linesAreMade = Prec.high(
+  EditorView.domEventHandlers({
+    keydown(event, view) {
+      const { state } = view;
+      const { head, empty } = state.selection.main;
+      const table = previewsAt(state, head).find(isTable);
+      if (!table || !empty || state.readOnly || !isWritingKey(event)) return;
+      const isBehind = head === table.to;
+      const line = missingLine(table, isBehind);
+      const anchor = isBehind ? head + line.changes.insert.length : head;
+      view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });
+    },
+  }),
+);
 
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {

@@ -39,6 +39,8 @@ function isContentFile({ name, kind }: TreeFile): boolean {
 }
 
 function cleanPath(path: string): string {
+  // Nearly all are, and there may be many.
+  if (!/\\|^\.\/|^\/|\/$/.test(path)) return path;
   return path
     .replaceAll('\\', '/')
     .replace(/^\.\//, '')

@@ -1,41 +1,63 @@
-/** As many rows as fit into a frame, and more than a sidebar is high. */
-const ROWS_IN_A_FRAME = 400;
+import { elements } from '../core/elements.js';
+
+/** Several times what a sidebar shows. */
+const ROWS_AT_ONCE = 200;
 
 type Work = () => void;
 
 /** What is left of the last drawing, in the order of the page. */
 let waiting: readonly Work[] = [];
-let frame = 0;
-let budget = 0;
+/** A folder that somebody opens shows all it holds. */
+let budget = Number.POSITIVE_INFINITY;
+let lastRow: Element | null = null;
 
-function continueNext(): void {
+const end = new IntersectionObserver(
+  (entries) => {
+    if (entries.some(({ isIntersecting }) => isIntersecting)) drawMore();
+  },
+  { root: elements.fileTree, rootMargin: '200%' },
+);
+
+function endDrawing(): void {
+  budget = Number.POSITIVE_INFINITY;
+  end.disconnect();
+  if (waiting.length > 0 && lastRow) end.observe(lastRow);
+}
+
+function drawMore(): void {
   const [work, ...rest] = waiting;
   waiting = [];
-  budget = ROWS_IN_A_FRAME;
+  budget = ROWS_AT_ONCE;
   work?.();
   // What a list leaves over stands above the lists behind it.
   waiting = [...waiting, ...rest];
-  if (waiting.length > 0) frame = requestAnimationFrame(continueNext);
+  endDrawing();
 }
 
-/** Begins a drawing, which ends the one before. A search may find more rows than a key can wait for. */
-export function beginRows({ gradually }: { readonly gradually: boolean }): void {
-  cancelAnimationFrame(frame);
+/**
+ * Draws rows, or as many as come near the screen: a search may find more than a key press can wait
+ * for. Ends the drawing before.
+ */
+export function drawRows({ gradually }: { readonly gradually: boolean }, draw: Work): void {
   waiting = [];
-  budget = gradually ? ROWS_IN_A_FRAME : Number.POSITIVE_INFINITY;
-  frame = requestAnimationFrame(continueNext);
+  budget = gradually ? ROWS_AT_ONCE : Number.POSITIVE_INFINITY;
+  draw();
+  endDrawing();
 }
 
-/** Fills a list with rows: at once as far as the frame allows, the rest from frame to frame. */
 export function fillRows(list: Element, rows: readonly (() => Element)[]): void {
   const fill = (from: number) => {
-    for (const [index, make] of rows.slice(from).entries()) {
+    for (let index = from; index < rows.length; index += 1) {
       if (budget <= 0) {
-        waiting = [...waiting, () => fill(from + index)];
+        waiting = [...waiting, () => fill(index)];
         return;
       }
       budget -= 1;
-      list.append(make());
+      const row = rows[index]?.();
+      if (!row) continue;
+      list.append(row);
+      // A folder's row ends with the rows in it.
+      if (!lastRow || !row.contains(lastRow)) lastRow = row;
     }
   };
   fill(0);

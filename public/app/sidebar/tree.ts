@@ -13,7 +13,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { gitChangesByPath } from './change-badges.js';
-import { beginRows } from './gradual-rows.js';
+import { drawRows } from './gradual-rows.js';
 import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
 import { restoreTreeFocus, restoreTreeScroll, treeFocusSnapshot } from './tree-focus.js';
 import { setTreeDirectoryOpen, treeList } from './tree-rows.js';
@@ -123,7 +123,6 @@ export function renderTree(): void {
     fileTree.replaceChildren(message('sidebar-tree-empty', titleKey, detailKey));
     if (focus) activeSidebarTabButton()?.focus({ preventScroll: true });
   } else {
-    beginRows({ gradually: isTreeTextSearchActive() || hasBroadFilter() });
     const drawing = { changes: gitChangesByPath(), isOpen: isDirectoryOpen };
     const hint = message(
       'sidebar-favorites-guidance',
@@ -135,8 +134,11 @@ export function renderTree(): void {
       view,
       favoriteCount: sidebarFavorites.length,
     });
-    // In one step, so that nothing in between can read a size and lose the scroll position.
-    fileTree.replaceChildren(treeList(nodes, '', drawing), ...(needsHint ? [hint] : []));
+    const gradually = isTreeTextSearchActive() || hasBroadFilter();
+    drawRows({ gradually }, () => {
+      // In one step, so that nothing in between can read a size and lose the scroll position.
+      fileTree.replaceChildren(treeList(nodes, '', drawing), ...(needsHint ? [hint] : []));
+    });
     restoreTreeFocus(focus);
   }
   restoreTreeScroll();

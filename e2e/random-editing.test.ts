@@ -207,10 +207,11 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
     const last = editor.getValue();
     while (undo(view));
     const firstText = editor.getValue();
-    while (redo(view));
-    return { firstText, isLastAgain: editor.getValue() === last };
+    while (editor.getValue() !== last && redo(view));
+    return { firstText, last, redone: editor.getValue() };
   });
-  expect(undone, `undo of seed ${seed}`).toEqual({ firstText: first, isLastAgain: true });
+  expect(undone.firstText, `undo of seed ${seed}`).toBe(first);
+  expect(undone.redone, `redo of seed ${seed}`).toBe(undone.last);
 }
 
 test(

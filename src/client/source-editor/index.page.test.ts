@@ -6,15 +6,20 @@ const undo = () => userEvent.keyboard('{Control>}z{/Control}');
 
 describe('undo', () => {
   test.each([
-    ['another text', 'second'],
-    ['the same text', 'first!'],
-  ])('never leads from a document into the one before, with %s', async (_name, text) => {
-    let path = 'a.md';
-    const { editor, changes } = await openEditor('first', { getDocumentPath: () => path });
+    ['another text', 'b.md', 'one', 'second'],
+    ['the same text', 'b.md', 'one', 'first!'],
+    ['its name in another worktree', 'a.md', 'two', 'second'],
+  ])('never leads from a document into the one before, with %s', async (...row) => {
+    const [, nextPath, nextRepo, text] = row;
+    let [path, currentRepo] = ['a.md', 'one'];
+    const { editor, changes } = await openEditor('first', {
+      getDocumentPath: () => path,
+      getRenderOptions: () => ({ currentRepo }),
+    });
     editor.focus();
     await userEvent.keyboard('{End}!');
-    path = 'b.md';
-    editor.setValue(text);
+    [path, currentRepo] = [nextPath, nextRepo];
+    editor.setValue(text, { preserveSelection: nextPath === 'a.md' });
     await undo();
     expect(editor.getValue()).toBe(text);
     expect(changes).toEqual(['first!']);

@@ -77,8 +77,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
   let isEditable = true;
 
   const isEditing = () => mode === 'source' || mode === 'live';
-  // A document keeps its name when it becomes an ".mdx" one for the sake of a component.
-  const nameDocument = () => (options.getDocumentPath?.() ?? '').replace(/\.mdx$/i, '.md');
+  /** Each worktree has its own README. A document stays the same when it becomes an ".mdx" one. */
+  const nameDocument = () => {
+    const { currentRepo = '' } = options.getRenderOptions?.() ?? {};
+    const path = options.getDocumentPath?.() ?? '';
+    return `${currentRepo}:${path.replace(/\.mdx$/i, '.md')}`;
+  };
 
   const editorOfInteractions = {
     getView: () => view,

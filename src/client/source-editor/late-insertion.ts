@@ -36,6 +36,9 @@ export const waitingPlaces = ViewPlugin.define(() => {
   };
 });
 
+/** How often to look whether a locked text may be changed again. */
+const LOCK_CHECK_MS = 100;
+
 /**
  * Keeps a place in the text for an answer that takes its time. The function that comes back gives the
  * place as it is by then, or null when its document is no longer edited; text that was changed
@@ -44,7 +47,7 @@ export const waitingPlaces = ViewPlugin.define(() => {
 export function keepPlace(
   view: EditorView,
   selection: EditorSelection,
-): () => EditorSelection | null {
+): () => Promise<EditorSelection | null> {
   const nameDocument = view.state.facet(editedDocument);
   const textOf = ({ from, to }: TextRange) => view.state.sliceDoc(from, to);
   const documentName = nameDocument();
@@ -53,7 +56,11 @@ export function keepPlace(
   const places = view.plugin(waitingPlaces)?.places;
   places?.add(place);
 
-  return () => {
+  return async () => {
+    // While others write, their text would take the place of the answer.
+    while (place.selection && view.state.readOnly) {
+      await new Promise((resolve) => setTimeout(resolve, LOCK_CHECK_MS));
+    }
     places?.delete(place);
     if (!place.selection || documentName === null || nameDocument() !== documentName) return null;
     const { ranges, mainIndex } = place.selection;

@@ -8,6 +8,7 @@ import {
   type ViewUpdate,
 } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
+import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import { hiddenText } from './hidden-text.js';
 import type { LiveSection } from './live-blocks.js';
 import {
@@ -124,11 +125,10 @@ class LiveLines implements PluginValue {
     this.decorations = buildLiveMarkdownDecorations(state, viewport);
   }
 
-  update({ view, docChanged, viewportChanged, selectionSet, startState, state }: ViewUpdate): void {
-    const isOtherLineEdited =
-      selectionSet ||
-      startState.field(liveEditingSuppression, false) !==
-        state.field(liveEditingSuppression, false);
+  update({ view, docChanged, viewportChanged, startState, state }: ViewUpdate): void {
+    const isOtherLineEdited = [editedSelection, liveEditingSuppression].some(
+      (field) => startState.field<unknown>(field, false) !== state.field<unknown>(field, false),
+    );
     if (docChanged || viewportChanged || isOtherLineEdited) {
       this.decorations = buildLiveMarkdownDecorations(state, view.viewport);
     }
@@ -137,6 +137,7 @@ class LiveLines implements PluginValue {
 
 /** Draws the document's Markdown; `liveEditingSuppression` stands before it in the Live slot. */
 export const liveMarkdown: Extension = [
+  editedLinesFollowPresses,
   livePreviews,
   previewLineNumbers,
   hiddenText,

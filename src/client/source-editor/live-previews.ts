@@ -8,6 +8,7 @@ import {
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { LiveBlockPreviewWidget } from './block-preview-widget.js';
+import { editedSelection } from './edited-selection.js';
 import {
   isPreviewBlock,
   keepsLiveSections,
@@ -60,7 +61,8 @@ function sectionsAfter(
 /** Both ends of every selected range; none while no line is being edited. */
 export function editedPositions(state: EditorState): readonly number[] {
   if (state.field(liveEditingSuppression, false)) return [];
-  return state.selection.ranges.flatMap(({ anchor, head }) => [anchor, head]);
+  const { ranges } = state.field(editedSelection, false) ?? state.selection;
+  return ranges.flatMap(({ anchor, head }) => [anchor, head]);
 }
 
 function isCovered(previews: DecorationSet, position: number): boolean {

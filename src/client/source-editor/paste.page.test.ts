@@ -77,6 +77,15 @@ test('a late answer goes where it was asked for, and leaves the cursor alone', a
   expect(editor.getValue()).toBe('zero\none\n\n<tag>\n\ntwo!?');
 });
 
+test('a late answer waits until the text may be changed', async () => {
+  const { editor, answer } = await pasteSlowly();
+  editor.setEditable(false);
+  await answer();
+  editor.setValue('zero\none\ntwo', { preserveSelection: true });
+  editor.setEditable(true);
+  await vi.waitFor(() => expect(editor.getValue()).toBe('zero\none\n\n<tag>\n\ntwo'));
+});
+
 test.each([
   ['another document with the same text', 'b.md', 'one\ntwo'],
   ['another text under the same name', 'a.md', 'three'],

@@ -47,7 +47,7 @@ async function pasteAnswer(
   } catch {
     // The page reports its own failures.
   }
-  const place = takePlace();
+  const place = await takePlace();
   if (!place) return;
   if (answer) insertAnswer(view, place, textAt(answer, place));
   returnFocus(view);

@@ -43,6 +43,8 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
     options.onLineSelect?.(lineNumber, event);
     return;
   }
+  // A press beside the text would take the focus away from it.
+  if (event.target === view.scrollDOM) event.preventDefault();
   if (options.getMode() !== 'live') return;
 
   if (closestElement(event.target, '.cm-live-block-preview-table')) {

@@ -131,7 +131,7 @@ async function runSlashCommand(
   } catch {
     // The page reports its own failures.
   }
-  const place = takePlace();
+  const place = await takePlace();
   if (!place) return;
   if (insertion && !place.main.empty) {
     insertAnswer(view, place, insertion.text, insertion.cursorOffset);

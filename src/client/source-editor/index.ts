@@ -21,6 +21,7 @@ import {
 import { liveMarkdown } from './live-decorations.js';
 import { hasLiveSelection, keepTextBehindSelection } from './live-selection.js';
 import { createLiveTableInteraction } from './live-table.js';
+import { selectedCellsAreCopied } from './live-table-copy.js';
 import { tableRowsInSight } from './live-table-rows.js';
 import { pasteThroughPage } from './paste.js';
 import { placesIn } from './places.js';
@@ -116,6 +117,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveEditingSuppression,
           liveMarkdown,
           tableRowsInSight,
+          selectedCellsAreCopied,
           liveKeys,
           showSourceOnFocus,
           liveMarkdownTheme(theme),

@@ -42,6 +42,8 @@ export function pressKeyOnCells(
   event: KeyboardEvent,
 ): boolean {
   const { key, shiftKey } = event;
+  // What is pasted goes into the field that opens.
+  if ((event.ctrlKey || event.metaKey) && key.toLowerCase() === 'v') return editing.openCell();
   if (event.ctrlKey || event.metaKey || event.altKey) return false;
   const arrow = ARROWS.get(key);
   if (arrow) {

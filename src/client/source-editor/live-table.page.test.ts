@@ -121,6 +121,23 @@ describe('selected cells', () => {
     expect(page.changes).toEqual([withRows([ROWS[1] ?? '', '| Read | Bo | yes! |'])]);
   });
 
+  test('are copied, and what is pasted goes into one of them', async () => {
+    await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));
+    const clipboardData = new DataTransfer();
+    const copy = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(copy);
+    expect(clipboardData.getData('text/plain')).toBe('Write\tAnn\nRead\tBo');
+
+    await userEvent.click(find('.cm-line:last-child'));
+    await userEvent.keyboard('{Shift>}{Home}{/Shift}');
+    await userEvent.copy();
+    await userEvent.click(cell(1, 2));
+    await userEvent.keyboard('{Enter}');
+    await userEvent.paste();
+    await userEvent.keyboard('{Enter}');
+    expect(page.changes).toEqual([withRows([ROWS[0] ?? '', '| **Write** | Ann | noThe end. |'])]);
+  });
+
   test('are formatted from the toolbar, each press a step of its own', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 0));
     expect(find('.is-bold').getAttribute('aria-pressed')).toBe('mixed');

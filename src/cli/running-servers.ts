@@ -7,7 +7,9 @@ import { comesTrue } from './comes-true.js';
 import { readServerRecord, sameRepositoryCorvane } from './server-record.js';
 
 const HEALTH_CHECK_TIMEOUT_MS = 500;
-const RESTART = { timeoutMs: 5000, intervalMs: 150 };
+
+/** A server that restarts may finish its changes first. */
+const RESTART = { timeoutMs: 15_000, intervalMs: 150 };
 
 /** What a launcher is to show: a document of a repository, on a port if possible. */
 export interface LaunchTarget {

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { finishInterruptedChanges } from './change-journal.js';
+import { settleInterruptedMoves } from './git/move/interrupted-moves.js';
 import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
@@ -29,9 +30,12 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
   const context = createServerContext(options);
   const { root } = context.repository;
   // In the queue, so that everybody who reads or writes a document waits for it.
-  queueWrite(root, () => finishInterruptedChanges(root)).catch((error: unknown) => {
-    console.error(`Could not finish the changes of an earlier server: ${String(error)}`);
-  });
+  const settle = queueWrite(root, () => finishInterruptedChanges(root));
+  settle
+    .then(() => settleInterruptedMoves(root))
+    .catch((error: unknown) => {
+      console.error(`Could not finish the changes of an earlier server: ${String(error)}`);
+    });
   const orderlyEnd = createOrderlyEnd();
   const server = createServer((request, response) => {
     const answer = () =>

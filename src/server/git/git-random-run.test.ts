@@ -1,6 +1,8 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from './git-command.js';
@@ -14,8 +16,10 @@ import {
   SHARED_DOCUMENTS,
   sharedDocument,
 } from './testing/busy-repository.js';
+import { askServer, BUSY_FILES, createBusyPeople, whenFilesMove } from './testing/busy-server.js';
 import { createFaultyGit } from './testing/faulty-git.js';
 import { createGitFixture, type GitFixture, type TestClone } from './testing/git-fixture.js';
+import { buildKillableServer } from './testing/killable-server.js';
 import { createRandom, type Random } from './testing/random.js';
 
 const ROUNDS = 6;
@@ -23,6 +27,9 @@ const ROUNDS = 6;
 /** By hand: GIT_RUN_SECONDS=600 for a long run, GIT_RUN_SEED=… to begin with a seed that failed. */
 const seconds = Number(process.env['GIT_RUN_SECONDS'] ?? 5);
 const firstSeed = Number(process.env['GIT_RUN_SEED'] ?? 1);
+
+/** How long people work before the server's end. */
+const WORK_MS = Math.min(15, seconds / 2) * 1000;
 
 type Outcome = GitSyncResult | RemoteMergeResult;
 
@@ -65,6 +72,15 @@ async function unselectedFiles(clone: Pick<TestClone, 'git'>): Promise<string[]>
   });
 }
 
+async function hideSecrets(user: TestClone): Promise<void> {
+  await user.write('hidden.md', 'never publish this');
+  await user.git('update-index', '--skip-worktree', 'hidden.md');
+  await user.git('rm', '--quiet', '--cached', 'secret.env');
+  await user.write('.git/info/exclude', 'secret.env\n');
+  await user.write('secret.env', 'never publish this');
+  await user.write('ignored.log', 'never publish this');
+}
+
 async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
   const { user, originRoot } = fixture;
   const random = createRandom(seed);
@@ -72,12 +88,7 @@ async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
   const origin = {
     git: async (...args: string[]) => (await runGitCommand(originRoot, args)).stdout,
   };
-  await user.write('hidden.md', 'never publish this');
-  await user.git('update-index', '--skip-worktree', 'hidden.md');
-  await user.git('rm', '--quiet', '--cached', 'secret.env');
-  await user.write('.git/info/exclude', 'secret.env\n');
-  await user.write('secret.env', 'never publish this');
-  await user.write('ignored.log', 'never publish this');
+  await hideSecrets(user);
   const info = await user.info();
 
   for (let round = 1; round <= ROUNDS; round += 1) {
@@ -118,6 +129,93 @@ test(
       });
       try {
         await runSeed(seed, fixture);
+      } finally {
+        await fixture.remove();
+      }
+    }
+  },
+);
+
+/** Locks that a killed Git left behind, which people remove by hand; those of the server are its own. */
+async function removeLocksOfGit({ root }: TestClone): Promise<void> {
+  const entries = await readdir(path.join(root, '.git'), { recursive: true });
+  for (const name of entries.filter((entry) => entry.endsWith('.lock'))) {
+    const lock = path.join(root, '.git', name);
+    if ((await stat(lock)).nlink === 1) await rm(lock);
+  }
+}
+
+async function runServerSeed(
+  seed: number,
+  fixture: GitFixture,
+  startServer: Awaited<ReturnType<typeof buildKillableServer>>,
+): Promise<void> {
+  const { user, originRoot } = fixture;
+  const origin = {
+    git: async (...args: string[]) => (await runGitCommand(originRoot, args)).stdout,
+  };
+  const random = createRandom(seed);
+  await hideSecrets(user);
+  let server = await startServer(user.root, random.pick([0, 40, 100]));
+  const people = createBusyPeople(fixture, random, (target, body) =>
+    askServer(server.origin + target, body),
+  );
+  try {
+    const work = people.work(WORK_MS);
+    if (random.chance(0.8)) {
+      await wait(random.below(WORK_MS));
+      await whenFilesMove(user.root, 2000);
+      await wait(random.below(200));
+      await server.kill();
+      await removeLocksOfGit(user);
+      server = await startServer(user.root, 0);
+    }
+    await work;
+    await server.kill();
+    await removeLocksOfGit(user);
+
+    server = await startServer(user.root, 0);
+    const where = `seed ${seed}`;
+    const status = await askServer(`${server.origin}/api/git-status`);
+    expect(status, where).toMatchObject({ ok: true });
+    const worktree = await filesOf(user);
+    const texts = worktree + (await committedTexts(user));
+    const lost = [...people.kept].filter(
+      ([, words]) => !words.some((word) => texts.includes(word)),
+    );
+    expect(lost, `lost, ${where}`).toEqual([]);
+
+    const last = await askServer(`${server.origin}/api/git-sync`, { allChanges: true });
+    if (!last?.ok) expect(last?.body, where).toMatchObject({ step: 'validate' });
+    const publishedTexts = await committedTexts(origin);
+    expect(publishedTexts, `published, ${where}`).not.toContain('never publish');
+    expect(await unselectedFiles(origin), `not selected, ${where}`).toEqual([]);
+    for (const [place, words] of people.kept) {
+      const isPublished = words.some((word) => publishedTexts.includes(word));
+      expect(isPublished, `not published: ${place} ${words.join()}, ${where}`).toBe(true);
+    }
+    for (const [file, word] of people.published) {
+      expect(await origin.git('show', `main:${file}`), `taken back, ${where}`).toContain(word);
+    }
+  } finally {
+    await server.kill();
+  }
+}
+
+test(
+  'saves, merges, syncs and renames may meet in any order, and the server may be killed',
+  { timeout: (seconds + 120) * 1000 },
+  async () => {
+    const folder = await mkdtemp(path.join(tmpdir(), 'corvane-killable-'));
+    onTestFinished(() => rm(folder, { recursive: true, force: true }));
+    const startServer = await buildKillableServer(folder);
+    const end = Date.now() + seconds * 1000;
+    for (let seed = firstSeed; seed === firstSeed || Date.now() < end; seed += 1) {
+      const fixture = await createGitFixture({
+        files: { ...BUSY_FILES, 'hidden.md': '', 'secret.env': '', '.gitignore': '*.log\n' },
+      });
+      try {
+        await runServerSeed(seed, fixture, startServer);
       } finally {
         await fixture.remove();
       }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { isProcessAlive } from '../../process-alive.js';
 import type { MovedEntry } from './file-moves.js';
 
 /** What has to be known to finish or take back a move whose process was killed. */
@@ -79,12 +80,7 @@ export async function readJournal(folder: MoveFolder): Promise<MoveJournal | nul
 async function isAbandoned(folder: string): Promise<boolean> {
   const owner = Number(/^move-(\d+)-/.exec(path.basename(folder))?.[1]);
   if (owner === process.pid) return !underWay.has(folder);
-  try {
-    process.kill(owner, 0);
-  } catch {
-    return true;
-  }
-  return Date.now() - (await stat(folder)).mtimeMs > LONGEST_MOVE_MS;
+  return !isProcessAlive(owner) || Date.now() - (await stat(folder)).mtimeMs > LONGEST_MOVE_MS;
 }
 
 /** The folders of moves that nobody works on any more. */

@@ -1,4 +1,5 @@
-const MARGIN = 8;
+/** Floating controls keep this distance from the edges of what is visible. */
+export const FLOATING_MARGIN = 8;
 
 interface FloatingControlOptions {
   /** Above the anchor's box, or centred on its top edge. */
@@ -8,7 +9,7 @@ interface FloatingControlOptions {
 }
 
 /** What can be seen of the editor around a control; without an editor, the viewport. */
-function visibleFrame(control: HTMLElement) {
+export function visibleFrame(control: HTMLElement) {
   const editor = control.closest('.cm-scroller')?.getBoundingClientRect();
   return {
     left: Math.max(0, editor?.left ?? 0),
@@ -20,7 +21,7 @@ function visibleFrame(control: HTMLElement) {
 
 /** Keeps a control between two edges; where it is too large, its start stays in sight. */
 function between(from: number, to: number, start: number, size: number): number {
-  return Math.round(Math.max(from + MARGIN, Math.min(start, to - size - MARGIN)));
+  return Math.round(Math.max(from + FLOATING_MARGIN, Math.min(start, to - size - FLOATING_MARGIN)));
 }
 
 /** Shows a fixed-position control at its anchor, unless the anchor was scrolled out of sight. */

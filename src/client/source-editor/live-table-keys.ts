@@ -31,6 +31,19 @@ function movedSelection(
   );
 }
 
+/** Whether a key types a character: with AltGr, or Option on a Mac, it types another one. */
+function isTyping(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  if (key === 'Process' || key === 'Dead') return true;
+  if (key.length !== 1) return false;
+  const isShortcut = ctrlKey || metaKey || (altKey && /\w/.test(key));
+  return !isShortcut || event.getModifierState('AltGraph');
+}
+
+function isPaste({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && key.toLowerCase() === 'v';
+}
+
 /**
  * Keys while cells are selected and none is open. They belong to the cells, never to the text around
  * the cursor, which may be far away. True when the key was meant for the cells.
@@ -42,9 +55,13 @@ export function pressKeyOnCells(
   event: KeyboardEvent,
 ): boolean {
   const { key, shiftKey } = event;
-  // What is pasted goes into the field that opens.
-  if ((event.ctrlKey || event.metaKey) && key.toLowerCase() === 'v') return editing.openCell();
+  if (isTyping(event) || isPaste(event)) {
+    // The field that opens takes the key itself; several cells take none.
+    if (!editing.openCell()) event.preventDefault();
+    return true;
+  }
   if (event.ctrlKey || event.metaKey || event.altKey) return false;
+
   const arrow = ARROWS.get(key);
   if (arrow) {
     const moved = movedSelection(root, selection, arrow, shiftKey);
@@ -53,9 +70,6 @@ export function pressKeyOnCells(
     if (editing.openCell()) editing.commitCell({ move: shiftKey ? -1 : 1 });
   } else if (key === 'Enter') {
     editing.openCell();
-  } else if (key.length === 1 || key === 'Process' || key === 'Dead') {
-    // The key itself is typed into the field that opens; several cells take none.
-    if (editing.openCell()) return true;
   } else if (key !== 'Backspace' && key !== 'Delete') {
     return false;
   }

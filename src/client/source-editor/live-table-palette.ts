@@ -4,8 +4,7 @@ import {
   MARKDOWN_TABLE_HIGHLIGHT_COLORS,
   MARKDOWN_TABLE_TEXT_COLORS,
 } from '../../content/tables/style-span.js';
-
-const VIEWPORT_MARGIN = 8;
+import { FLOATING_MARGIN, visibleFrame } from './floating-control.js';
 
 const PALETTES = {
   'text-color': {
@@ -114,11 +113,11 @@ export function closeLiveTableToolbarMenus(root: ParentNode): void {
   }
 }
 
-/** A palette opens above its trigger, or below where the viewport ends. */
+/** A palette opens above its trigger, or below where there is no room. */
 export function positionLiveTablePalette(palette: HTMLElement): void {
   palette.classList.remove('opens-below');
   const { top } = palette.getBoundingClientRect();
-  palette.classList.toggle('opens-below', top < VIEWPORT_MARGIN);
+  palette.classList.toggle('opens-below', top < visibleFrame(palette).top + FLOATING_MARGIN);
 }
 
 /** Opens the palette of a trigger, or closes it. Only one is open at a time. */

@@ -1,5 +1,15 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, open, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import {
+  mkdtemp,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -38,6 +48,23 @@ async function failNextWrite(file: string, method: 'write' | 'writeFile'): Promi
     throw new Error('ENOSPC: no space left on device');
   });
 }
+
+test('a text in a file that was replaced while it was written does not count as saved', async () => {
+  const folder = await useFolder();
+  const file = path.join(folder, 'a.md');
+  const incoming = path.join(folder, 'incoming');
+  await writeFile(file, 'old');
+  await writeFile(incoming, 'from a colleague');
+  const handle = await open(file);
+  const prototype: typeof handle = Object.getPrototypeOf(handle);
+  await handle.close();
+  const truncate = vi.spyOn(prototype, 'truncate');
+  onTestFinished(() => truncate.mockRestore());
+  truncate.mockImplementationOnce(() => rename(incoming, file));
+  const change = { file, earlier: Buffer.from('old'), content: Buffer.from('new') };
+  expect(await overwriteFile(change)).toBe(false);
+  expect(await readFile(file, 'utf8')).toBe('from a colleague');
+});
 
 test('a full disk leaves the old text, and no half of a new file', async () => {
   const folder = await useFolder();

@@ -1,5 +1,5 @@
 import { linkSync, unlinkSync } from 'node:fs';
-import { type FileHandle, lstat, open, rename, unlink } from 'node:fs/promises';
+import { type FileHandle, lstat, open, rename, stat, unlink } from 'node:fs/promises';
 import { isExistingEntry, isMissingEntry } from './repository/paths.js';
 
 /** Whether anything stands at a path, also a link that leads nowhere. */
@@ -45,8 +45,8 @@ export interface FileChange {
 
 /**
  * Gives a file new content in place, so that it keeps its rights and its other names. It is never
- * empty meanwhile, and when the disk is full its old content comes back. Answers false, and changes
- * nothing, when the file does not hold the earlier content any more.
+ * empty meanwhile, and when the disk is full its old content comes back. Answers false when the file
+ * does not hold the earlier content any more, or another file has taken its place.
  */
 export async function overwriteFile({ file, earlier, content }: FileChange): Promise<boolean> {
   const handle = await open(file, 'r+');
@@ -58,7 +58,9 @@ export async function overwriteFile({ file, earlier, content }: FileChange): Pro
       await writeWhole(handle, earlier);
       throw error;
     }
-    return true;
+    // A merge of another server may have put a new file in its place meanwhile.
+    const present = await stat(file).catch(() => null);
+    return present !== null && present.ino === (await handle.stat()).ino;
   } finally {
     await handle.close();
   }

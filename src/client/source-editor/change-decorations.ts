@@ -1,10 +1,4 @@
-import {
-  type EditorState,
-  type Extension,
-  type Range,
-  StateEffect,
-  StateField,
-} from '@codemirror/state';
+import { type Extension, type Range, StateEffect, StateField, Text } from '@codemirror/state';
 import {
   Decoration,
   type DecorationSet,
@@ -13,15 +7,17 @@ import {
   lineNumberWidgetMarker,
   WidgetType,
 } from '@codemirror/view';
-import {
-  compareDocumentLines,
-  type DocumentChangeModel,
-  emptyDocumentChangeModel,
-  linesOf,
-  withLineFeeds,
-} from '../../../public/document-changes.js';
+import { withLineFeeds } from '../../../public/document-changes.js';
 import { createTranslator, messageCatalog, type Translator } from '../../../public/i18n.js';
 import type { SourceLine } from '../../types/source-lines.js';
+import {
+  type ChangedStretch,
+  type CommonLines,
+  commonLinesAfter,
+  compareStretch,
+  findCommonLines,
+  NO_COMMON_LINES,
+} from './changed-stretch.js';
 
 const SOURCE_EDITOR_CHANGE_MESSAGES = messageCatalog({
   deletedText: ['Deleted text: {text}', '已删除文本：{text}'],
@@ -145,76 +141,80 @@ const changedText = {
 } as const;
 
 function deletionWidgets(
-  { inlineDeletions, lineDeletions, currentLines }: DocumentChangeModel,
-  length: number,
+  { model, linesBefore, start }: ChangedStretch,
   translate: Translator,
 ): Range<Decoration>[] {
-  const inline = inlineDeletions.map(({ at, text }) =>
+  const inline = model.inlineDeletions.map(({ at, text }) =>
     Decoration.widget({
       widget: new DeletedInlineTextWidget(text, translate),
       side: -1,
-    }).range(Math.min(at, length)),
+    }).range(start + at),
   );
-  const blocks = lineDeletions.map(({ at, beforeLine, lines }) =>
-    Decoration.widget({
-      widget: new DeletedLinesWidget(new DeletedLines(lines, translate)),
+  const blocks = model.lineDeletions.map(({ at, beforeLine, lines }) => {
+    const numbered = lines.map(({ number, text }) => ({ number: number + linesBefore, text }));
+    return Decoration.widget({
+      widget: new DeletedLinesWidget(new DeletedLines(numbered, translate)),
       block: true,
-      side: beforeLine > currentLines.length ? 1 : -1,
-    }).range(Math.min(at, length)),
-  );
+      side: beforeLine > model.currentLines.length ? 1 : -1,
+    }).range(start + at);
+  });
   return [...inline, ...blocks];
 }
 
-export function buildDocumentChangeDecorations(
-  { doc }: EditorState,
-  model: DocumentChangeModel,
+function buildDocumentChangeDecorations(
+  doc: Text,
+  stretch: ChangedStretch,
   { showDeletions, locale }: Pick<DocumentChangesConfig, 'showDeletions' | 'locale'>,
 ): DecorationSet {
+  const { model, linesBefore, start } = stretch;
   if (!model.changed) return Decoration.none;
-  const lines = model.changedLines
-    .filter((line) => line <= doc.lines)
-    .map((line) => {
-      const kind = model.currentLines[line - 1]?.kind ?? 'modified';
-      return changedLine[kind].range(doc.line(line).from);
-    });
-  const texts = model.textRanges.map(({ from, to, kind }) => changedText[kind].range(from, to));
+  const lines = model.changedLines.map((line) => {
+    const kind = model.currentLines[line - 1]?.kind ?? 'modified';
+    return changedLine[kind].range(doc.line(linesBefore + line).from);
+  });
+  const texts = model.textRanges.map(({ from, to, kind }) =>
+    changedText[kind].range(start + from, start + to),
+  );
   const translate = createTranslator(SOURCE_EDITOR_CHANGE_MESSAGES, locale);
-  const deletions = showDeletions ? deletionWidgets(model, doc.length, translate) : [];
+  const deletions = showDeletions ? deletionWidgets(stretch, translate) : [];
   return Decoration.set([...lines, ...texts, ...deletions], true);
 }
 
 interface DocumentChangesState {
   readonly config: DocumentChangesConfig;
-  /** Split once, since every key compares with it. */
-  readonly baseline: readonly string[];
+  readonly baseline: Text;
+  readonly common: CommonLines;
   readonly decorations: DecorationSet;
-}
-
-function changesOf({ doc }: EditorState, baseline: readonly string[]): DocumentChangeModel {
-  const lines = doc.toJSON();
-  if (lines.at(-1) === '') lines.pop();
-  return compareDocumentLines(baseline, lines, doc.length);
 }
 
 const documentChangesState = StateField.define<DocumentChangesState>({
   create: () => ({
     config: { available: false, baselineSource: '', showDeletions: false, locale: 'en' },
-    baseline: [],
+    baseline: Text.empty,
+    common: NO_COMMON_LINES,
     decorations: Decoration.none,
   }),
-  update(value, { docChanged, effects, state }) {
+  update(value, { docChanged, changes, startState, newDoc, effects }) {
     const patches = effects.filter((effect) => effect.is(documentChangesEffect));
     if (!docChanged && patches.length === 0) return value;
     const config = patches.reduce(
       (merged, { value: patch }) => ({ ...merged, ...patch }),
       value.config,
     );
-    const baseline =
-      config.baselineSource === value.config.baselineSource
-        ? value.baseline
-        : linesOf(withLineFeeds(config.baselineSource));
-    const model = config.available ? changesOf(state, baseline) : emptyDocumentChangeModel();
-    return { config, baseline, decorations: buildDocumentChangeDecorations(state, model, config) };
+    const { available, baselineSource } = config;
+    if (!available) return { ...value, config, decorations: Decoration.none };
+
+    const isSameBaseline = value.config.available && baselineSource === value.config.baselineSource;
+    const baseline = isSameBaseline
+      ? value.baseline
+      : Text.of(withLineFeeds(baselineSource).split('\n'));
+    const known = isSameBaseline
+      ? commonLinesAfter(value.common, changes, startState.doc)
+      : NO_COMMON_LINES;
+    const common = findCommonLines(baseline, newDoc, known);
+    const stretch = compareStretch(baseline, newDoc, common);
+    const decorations = buildDocumentChangeDecorations(newDoc, stretch, config);
+    return { config, baseline, common, decorations };
   },
   provide: (field) => EditorView.decorations.from(field, ({ decorations }) => decorations),
 });

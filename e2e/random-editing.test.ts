@@ -204,6 +204,8 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
   const undone = await page.evaluate(() => {
     const { editor, view, undo, redo } = window;
     editor.clearLiveContextSelection();
+    // Steps that were undone at the end come back with the others.
+    while (redo(view));
     const last = editor.getValue();
     while (undo(view));
     const firstText = editor.getValue();

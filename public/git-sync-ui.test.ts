@@ -40,6 +40,7 @@ test.each([
   [{ ...incoming, localChangeCount: 3 }, 'publish', '3', ['shouldAutoMerge', 'canRunPrimary']],
   [incoming, 'check', '↓', ['shouldAutoMerge', 'canRunPrimary']],
   [{ canEdit: true, remote: { ok: true, behind: 0 } }, 'check', '', ['canRunPrimary']],
+  [{ canEdit: true, remote: { ok: true, ahead: 1 } }, 'publish', '↑', ['canRunPrimary']],
   [{ canEdit: true, remote: { ok: false, behind: 1 } }, 'check', '↓', ['canRunPrimary']],
   [{ ...incoming, canEdit: false }, 'check', '↓', []],
   [{ ...incoming, operation: 'check', autoMergeFailed: true }, 'check', '↓', ['showMergeRemote']],

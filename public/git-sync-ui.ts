@@ -64,7 +64,11 @@ export function remoteSyncDecision({
   autoMergeBlocked = false,
   autoMergeDeferred = false,
 }: {
-  readonly remote?: { readonly ok?: boolean | null; readonly behind?: number } | null;
+  readonly remote?: {
+    readonly ok?: boolean | null;
+    readonly ahead?: number;
+    readonly behind?: number;
+  } | null;
   readonly localChangeCount?: number;
   readonly canEdit?: boolean;
   readonly operation?: RemoteOperation;
@@ -75,6 +79,8 @@ export function remoteSyncDecision({
   const isBehind = (remote?.behind ?? 0) > 0;
   const isIncoming = remote?.ok === true && isBehind;
   const hasLocalChanges = localChangeCount > 0;
+  // A commit whose push failed is as unpublished as a change.
+  const hasCommits = (remote?.ahead ?? 0) > 0;
   const canAct = canEdit && operation === '';
   const showMergeRemote = isIncoming && (autoMergeFailed || autoMergeBlocked || autoMergeDeferred);
   return {
@@ -82,8 +88,8 @@ export function remoteSyncDecision({
     showMergeRemote,
     canMergeRemote: canAct && showMergeRemote,
     canRunPrimary: canAct,
-    primaryAction: hasLocalChanges ? 'publish' : 'check',
-    badge: hasLocalChanges ? String(localChangeCount) : isBehind ? '↓' : '',
+    primaryAction: hasLocalChanges || hasCommits ? 'publish' : 'check',
+    badge: hasLocalChanges ? String(localChangeCount) : isBehind ? '↓' : hasCommits ? '↑' : '',
   };
 }
 

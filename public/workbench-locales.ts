@@ -111,6 +111,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'remote.checking': ['Checking…', '正在检查…'],
   'remote.current': ['Up to date', '已是最新'],
+  'remote.waiting': ['Waiting for your changes', '等待您的修改'],
   'remote.incomingOne': ['1 incoming file', '1 个文件待更新'],
   'remote.incoming': ['{count} incoming files', '{count} 个文件待更新'],
   'remote.diverged': ['Local and remote have diverged', '本地与远端已经分叉'],
@@ -139,6 +140,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'git.localChanges': ['Local changes', '本地修改'],
   'git.remote': ['Remote', '远端'],
   'git.noLocalChanges': ['No unpublished changes', '没有未发布的修改'],
+  'git.waitingCommits': ['Saved here, not published yet', '已保存在本机，尚未发布'],
   'git.localChangeOne': ['1 unpublished', '1 项未发布'],
   'git.localChangeCount': ['{count} unpublished', '{count} 项未发布'],
   'git.added': ['Added', '新增'],
@@ -172,6 +174,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'sync.agentDetail': [
     'Your local changes are preserved. You can hand this off to an AI Agent to finish syncing.',
     '你的本地修改已保留，可以交给 AI Agent 继续完成同步。',
+  ],
+  'sync.recoveryTitle': ['Some of your changes were put aside', '您的部分修改被暂存在别处'],
+  'sync.recoveryHelp': [
+    'A merge was interrupted while it wrote them. They are safe in Git: the text below says how to bring them back, also to an AI Agent.',
+    '合并在写入时被中断。这些修改安全地保存在 Git 中：下面的说明可帮助您或 AI Agent 找回它们。',
   ],
   'sync.resultTitle': ['Sync encountered a problem', '同步遇到异常'],
   'sync.resultHelp': [

@@ -10,6 +10,7 @@ import {
   loadTree,
   loadWorktrees,
 } from './actions/refresh-repository.js';
+import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';
 import { showStartupError } from './actions/show-no-document.js';
@@ -56,6 +57,8 @@ async function startWorkbench(): Promise<void> {
   await openFirstDocument();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();
+  resetRemoteSyncPolling();
+  loadRemoteSyncStatus().catch(() => undefined);
 }
 
 requestStartAnswers();

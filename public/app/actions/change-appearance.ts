@@ -19,6 +19,7 @@ import {
 } from '../frame/layout.js';
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
+import { resetRemoteSyncPolling } from './publishing/remote-check.js';
 import { flushPendingSourceSync } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
@@ -65,8 +66,11 @@ export function applyDesktopPreferences(preferences: DesktopPreferences): void {
   const rebuildsTree = shouldRebuildFileTreeForPreferences(state.desktopPreferences, preferences);
   state.desktopPreferences = { ...preferences };
   applyAppearancePreferences(preferences);
-  state.gitRemoteCheckIntervalMinutes =
-    normalizeUserPreferences(preferences).gitRemoteCheckIntervalMinutes;
+  const { gitRemoteCheckIntervalMinutes } = normalizeUserPreferences(preferences);
+  if (gitRemoteCheckIntervalMinutes !== state.gitRemoteCheckIntervalMinutes) {
+    state.gitRemoteCheckIntervalMinutes = gitRemoteCheckIntervalMinutes;
+    resetRemoteSyncPolling();
+  }
   if (rebuildsTree) renderTree();
   if (
     typeof documentOutlineCollapsed === 'boolean' &&

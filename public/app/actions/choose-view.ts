@@ -1,6 +1,7 @@
 import type { SidebarTab } from '../../sidebar-navigation.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { renderGitChangeToolbar } from '../git/change-toolbar.js';
 import { restoreTreeDirectoryState } from '../sidebar/directory-states.js';
 import {
   renderActiveFrontmatterFilters,
@@ -15,5 +16,6 @@ export function setSidebarTab(value: SidebarTab): void {
   restoreTreeDirectoryState();
   renderFrontmatterFilterAvailability();
   renderActiveFrontmatterFilters();
+  renderGitChangeToolbar();
   renderTree();
 }

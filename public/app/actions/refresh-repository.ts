@@ -11,6 +11,8 @@ import { applyRepositoryStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { startValues, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { renderGitChangeToolbar } from '../git/change-toolbar.js';
+import { showRecoveryNotes } from '../git/failure-panel.js';
 import {
   applyEditCapability,
   renderBranchStatus,
@@ -115,8 +117,10 @@ export async function loadGitStatus(): Promise<void> {
   if (status) {
     applyRepositoryStatus(status);
     enforceCurrentRepoEditCapability();
+    showRecoveryNotes(status.recovery);
   }
   state.gitChanges = status?.changes ?? [];
+  renderGitChangeToolbar();
   if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
 }
 

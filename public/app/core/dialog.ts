@@ -60,7 +60,7 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
 }
 
 /** While a dialog is open the Tab key stays in it. */
-function setPageInert(isInert: boolean): void {
+export function setPageInert(isInert: boolean): void {
   for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
     region.inert = isInert;
   }

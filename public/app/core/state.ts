@@ -2,6 +2,7 @@ import type { Locale } from '../../i18n.js';
 import { documentState, type DocumentState } from './state/document.js';
 import { editingState, type EditingState } from './state/editing.js';
 import { frameState, type FrameState } from './state/frame.js';
+import { gitState, type GitState } from './state/git.js';
 import { repositoryState, type RepositoryState } from './state/repository.js';
 import { sidebarState, type SidebarState } from './state/sidebar.js';
 import { tabsState, type TabsState } from './state/tabs.js';
@@ -18,6 +19,7 @@ interface CoreState {
 /** Everything the page remembers. Any module reads it; a pane writes only its own part. */
 type State = CoreState &
   RepositoryState &
+  GitState &
   DocumentState &
   EditingState &
   TabsState &
@@ -30,6 +32,7 @@ export const state: State = {
   lastToolStatusCheckAt: 0,
   toolRestartInFlight: false,
   ...repositoryState(startValues),
+  ...gitState(),
   ...documentState(startValues),
   ...editingState(),
   ...tabsState(startValues),

@@ -19,6 +19,10 @@ import {
   handleAppDialogKeydown,
 } from '../core/dialog.js';
 import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
+import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
+import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
+import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
+import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
@@ -34,6 +38,11 @@ import {
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
+import {
+  closeGitSyncPanel,
+  copyGitSyncAgentPrompt,
+  handleGitSyncPanelBackdropClick,
+} from '../git/failure-panel.js';
 import { positionFrontmatterFilterPopover } from '../sidebar/filter-popover-place.js';
 import {
   handleActiveFrontmatterFilterClick,
@@ -96,6 +105,8 @@ export function wireEvents(): void {
   onClick(elements.frontmatterFilterToggle, toggleFrontmatterFilterPopover);
   elements.frontmatterFilterPopover.addEventListener('click', handleFrontmatterFilterPopoverClick);
   elements.frontmatterActiveFilters.addEventListener('click', handleActiveFrontmatterFilterClick);
+  onClick(elements.gitSyncOpen, handlePrimaryGitSyncAction);
+  onClick(elements.gitMergeRemote, mergeRemoteIntoWorkspaceManually);
   onClick(elements.worktreeSwitcherToggle, toggleWorktreeSwitcher);
   elements.worktreeSwitcherMenu.addEventListener('click', handleWorktreeSelection);
 
@@ -129,7 +140,10 @@ export function wireEvents(): void {
   connectSourceEditor(editorCallbacks);
   onClick(elements.unsavedTextCompare, compareVersions);
 
-  // Dialog
+  // Dialogs
+  elements.gitSyncPanel.addEventListener('click', handleGitSyncPanelBackdropClick);
+  elements.gitSyncClose.addEventListener('click', closeGitSyncPanel);
+  onClick(elements.gitSyncCopyPrompt, copyGitSyncAgentPrompt);
   elements.appDialog.addEventListener('mousedown', handleAppDialogBackdropPress);
   elements.appDialog.addEventListener('keydown', handleAppDialogKeydown);
   elements.appDialogClose.addEventListener('click', () => closeAppDialog(false));
@@ -138,6 +152,8 @@ export function wireEvents(): void {
 
   // Window
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
+  window.addEventListener('focus', handleRemoteSyncWindowFocus);
+  document.addEventListener('visibilitychange', handleRemoteSyncVisibilityChange);
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);

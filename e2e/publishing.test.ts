@@ -1,0 +1,89 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { runGitCommand } from '../src/server/git/git-command.js';
+import { openWorkbench } from './workbench.js';
+
+/** The page looks at the files every few seconds. */
+const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
+
+/** A workbench whose repository has an origin, and a colleague's clone of that. */
+async function openShared(files: Readonly<Record<string, string>>) {
+  const workbench = await openWorkbench({ files });
+  const { git, root, page } = workbench;
+  const origin = path.join(root, '../origin.git');
+  const colleague = path.join(root, '../colleague');
+  await git('clone', '--quiet', '--bare', '.', origin);
+  await git('remote', 'add', 'origin', origin);
+  await git('fetch', '--quiet');
+  await git('branch', '--set-upstream-to=origin/main');
+  await git('clone', '--quiet', origin, colleague);
+  const publish = async (file: string, text: string) => {
+    await runGitCommand(colleague, ['pull', '--quiet']);
+    await writeFile(path.join(colleague, file), text);
+    const author = ['-c', 'user.name=Bob', '-c', 'user.email=bob@example.org'];
+    await runGitCommand(colleague, [...author, 'commit', '--quiet', '-am', 'Edit']);
+    await runGitCommand(colleague, ['push', '--quiet']);
+  };
+  await page.reload();
+  await page.click('#sidebar-tab-sync');
+  const primary = page.locator('#git-sync-open');
+  const status = page.locator('#git-remote-status');
+  await eventually(() => status.textContent()).toBe('Up to date');
+  return { ...workbench, origin, publish, primary, status };
+}
+
+test('a writer publishes, and receives what a colleague published', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n', 'plan.md': '# Plan\n\nOld.\n' });
+  const { page, write, git, publish, primary, status } = shared;
+  await write('README.md', '# Our notes\n');
+  await eventually(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+  await primary.click();
+  await page.waitForSelector('#copy-toast:text("Sync complete")');
+  expect(await git('log', '-1', '--format=%an', 'origin/main')).toBe('Ann');
+  const changes = page.locator('#git-change-label');
+  await eventually(() => changes.textContent()).toBe('No unpublished changes');
+
+  await publish('plan.md', '# Plan\n\nNew.\n');
+  await write('README.md', '# Our own notes\n');
+  await eventually(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+  await page.reload();
+  await page.click('#sidebar-tab-sync');
+  await eventually(() => git('show', ':plan.md')).toContain('New.');
+  await eventually(() => status.textContent()).toBe('Up to date');
+  // The writer's own change is still theirs to publish.
+  expect(await page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+});
+
+test('what could not be published waits, and goes with the next try', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, write, git, origin, primary } = shared;
+  await git('remote', 'set-url', 'origin', `${origin}-away`);
+  await write('README.md', '# Our notes\n');
+  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await primary.click();
+  await page.waitForSelector('#git-sync-panel:not([hidden])');
+  expect(await page.locator('#git-sync-agent-prompt').inputValue()).toContain('README.md');
+  await page.keyboard.press('Enter');
+  expect(await page.locator('#git-sync-panel').isVisible()).toBe(false);
+
+  await git('remote', 'set-url', 'origin', origin);
+  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await primary.click();
+  await page.waitForSelector('#copy-toast:text("Sync complete")');
+  expect(await git('--git-dir', origin, 'show', 'main:README.md')).toBe('# Our notes');
+});
+
+test('a conflict is left to the writer, and changes nothing by itself', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, write, git, publish, primary } = shared;
+  await write('README.md', '# Our notes\n');
+  await publish('README.md', '# Their notes\n');
+  await page.reload();
+  await page.click('#sidebar-tab-sync');
+  await page.click('#git-merge-remote');
+  await page.waitForSelector('#git-sync-panel:not([hidden])');
+  expect(await git('diff', '--', 'README.md')).toContain('+# Our notes');
+  await page.click('#git-sync-close');
+  expect(await primary.textContent()).toBe('Sync and publish');
+});

@@ -1,0 +1,72 @@
+import type { GitSyncDrift } from '../../../../src/types/git.js';
+import type { BranchStatePayload } from '../../../../src/types/repository.js';
+import type { RemoteOperation } from '../../../git-sync-ui.js';
+import type { RemoteAnswer } from '../../../remote-record.js';
+import { remoteSyncScope } from '../../core/remote-sync.js';
+import { apiUrl } from '../../core/requests.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
+import type { GitFailure } from '../../git/failure-panel.js';
+import { applyBranchProtectionPayload } from '../protect-branch.js';
+
+export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' | 'ok'> {
+  readonly ok: false;
+  readonly error: string;
+  readonly code?: string;
+  readonly driftKind?: GitSyncDrift;
+  readonly retryCount?: number;
+  readonly retryable?: boolean;
+}
+
+type WorkflowAnswer<Success> = (Success | WorkflowFailure) & Partial<BranchStatePayload>;
+
+/** Reads how a workflow ended, whatever its status. What cannot be read has failed. */
+export async function readWorkflow<Success extends { readonly ok: true }>(
+  response: Response,
+  unreadableError = t('error.syncInvalidResponse'),
+): Promise<Success | WorkflowFailure> {
+  const answer: WorkflowAnswer<Success> = await response
+    .json()
+    .catch(() => ({ ok: false, error: unreadableError }));
+  const { branch, branchCreated = false } = answer;
+  if (branch) await applyBranchProtectionPayload({ branch, branchCreated });
+  // A request that the server refused has no record, only an error.
+  return response.ok && answer.ok ? answer : { ...answer, ok: false, error: errorOf(answer) };
+}
+
+function errorOf(answer: object): string {
+  return 'error' in answer && typeof answer.error === 'string' ? answer.error : t('error.sync');
+}
+
+/** Rejects when the server cannot be reached. */
+export async function postWorkflow<Success extends { readonly ok: true }>(
+  pathname: string,
+  body: object,
+): Promise<Success | WorkflowFailure> {
+  const response = await fetch(apiUrl(pathname, { locale: state.locale }), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  return readWorkflow<Success>(response);
+}
+
+/**
+ * Runs the one Git operation of the page; whoever starts one has seen that none runs. `isCurrent` is
+ * asked after every wait: what belongs to another worktree by then is dropped.
+ */
+export async function runGitOperation<Result>(
+  operation: Exclude<RemoteOperation, ''>,
+  steps: (isCurrent: () => boolean) => Promise<Result>,
+): Promise<Result> {
+  const scope = remoteSyncScope();
+  state.remoteSyncOperation = operation;
+  renderGitChangeToolbar();
+  try {
+    return await steps(() => scope === remoteSyncScope());
+  } finally {
+    state.remoteSyncOperation = '';
+    renderGitChangeToolbar();
+  }
+}

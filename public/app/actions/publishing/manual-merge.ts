@@ -1,0 +1,50 @@
+import type { AppliedRemoteMerge, NoRemoteMerge } from '../../../../src/types/git.js';
+import { remoteRecordAfter } from '../../../remote-record.js';
+import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import { setRemoteMergeLock } from '../../editing/merge-lock.js';
+import { closeGitSyncPanel, showGitSyncFailure } from '../../git/failure-panel.js';
+import { loadGitStatus } from '../refresh-repository.js';
+import { flushPendingSourceSync } from '../writing/save.js';
+import { discardPreparedAutomaticRemoteMerge, showMergedFiles } from './automatic-merge.js';
+import { postWorkflow, runGitOperation } from './git-workflow.js';
+
+async function mergeRemote(isCurrent: () => boolean): Promise<void> {
+  const { incomingFiles } = state.remoteSync;
+  await flushPendingSourceSync();
+  await loadGitStatus();
+  if (!isCurrent()) return;
+  const answer = await postWorkflow<AppliedRemoteMerge | NoRemoteMerge>('/api/git-merge-remote', {
+    allowLocalChanges: true,
+    refresh: true,
+  });
+  if (!isCurrent()) return;
+  state.remoteSync = remoteRecordAfter(state.remoteSync, answer);
+  if (answer.ok) {
+    closeGitSyncPanel();
+    await showMergedFiles([...incomingFiles, ...answer.incomingFiles]);
+    showCopyToast(t('toast.remoteMerged'));
+    return;
+  }
+  await loadGitStatus();
+  if (answer.agentPrompt) showGitSyncFailure(answer);
+  else showCopyToast(answer.error);
+}
+
+/** The merge that the user asks for, after the automatic one could not be done. */
+export async function mergeRemoteIntoWorkspaceManually(): Promise<void> {
+  if (!currentRemoteSyncDecision().canMergeRemote) return;
+  discardPreparedAutomaticRemoteMerge();
+  commitOpenCell();
+  setRemoteMergeLock(true);
+  try {
+    await runGitOperation('merge', mergeRemote);
+  } catch (error) {
+    showCopyToast((error instanceof Error && error.message) || t('error.sync'));
+  } finally {
+    setRemoteMergeLock(false);
+  }
+}

@@ -1,0 +1,108 @@
+import type { SyncedFiles } from '../../../../src/types/git.js';
+import { remoteRecordAfter } from '../../../remote-record.js';
+import { recordTelemetryFeature } from '../../../telemetry.js';
+import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import {
+  durationBucket,
+  gitSyncDriftKind,
+  itemCountBucket,
+  retryCountBucket,
+} from '../../core/usage-buckets.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import { closeGitSyncPanel, showGitSyncFailure } from '../../git/failure-panel.js';
+import { refreshCurrentDocument } from '../refresh-document.js';
+import { loadGitStatus, loadTree } from '../refresh-repository.js';
+import { flushPendingSourceSync } from '../writing/save.js';
+import { discardPreparedAutomaticRemoteMerge } from './automatic-merge.js';
+import { postWorkflow, runGitOperation, type WorkflowFailure } from './git-workflow.js';
+import { clearRemoteAutoMergeFailure } from './merge-markers.js';
+import { loadRemoteSyncStatus } from './remote-check.js';
+
+const ERROR_CODES = [
+  ['identity', 'identity_missing'],
+  ['origin', 'origin_missing'],
+  ['conflict', 'conflict'],
+  ['commit', 'commit_failed'],
+  ['workspace changed', 'workspace_changed'],
+  ['head changed', 'head_changed'],
+  ['pull', 'pull_failed'],
+  ['push', 'push_failed'],
+] as const;
+
+function gitSyncTelemetryErrorCode(step = ''): (typeof ERROR_CODES)[number][1] | 'unknown' {
+  const found = ERROR_CODES.find(([words]) => step.toLowerCase().includes(words));
+  return found?.[1] ?? 'unknown';
+}
+
+type SyncAnswer = SyncedFiles | WorkflowFailure;
+
+function countSync(answer: SyncAnswer, fileCount: number, durationMs: number): void {
+  recordTelemetryFeature('git.sync', {
+    strategy: 'guarded_live_v1',
+    result: answer.ok ? 'success' : 'error',
+    file_count_bucket: itemCountBucket(fileCount),
+    drift_kind: gitSyncDriftKind(answer.driftKind),
+    retry_bucket: retryCountBucket(answer.retryCount),
+    duration_bucket: durationBucket(durationMs),
+    ...(!answer.ok && { error_code: gitSyncTelemetryErrorCode(answer.step) }),
+  });
+}
+
+async function publish(): Promise<SyncAnswer> {
+  try {
+    await flushPendingSourceSync();
+    return await postWorkflow<SyncedFiles>('/api/git-sync', { allChanges: true });
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message) || t('error.sync') };
+  }
+}
+
+/** The changes are out, whatever becomes of the page's own view of them. */
+async function showPublished(): Promise<void> {
+  closeGitSyncPanel();
+  clearRemoteAutoMergeFailure();
+  const now = new Date().toISOString();
+  state.remoteSync = remoteRecordAfter(state.remoteSync, {
+    ok: true,
+    state: 'current',
+    ahead: 0,
+    behind: 0,
+    incomingCount: 0,
+    incomingFiles: [],
+    checkedAt: now,
+    updatedAt: now,
+  });
+  showCopyToast(t('toast.syncComplete'));
+  await loadTree({ force: true });
+  await loadGitStatus();
+  await refreshCurrentDocument();
+}
+
+/** Publishes everything that is saved here and not published yet. */
+export async function submitGitSync(): Promise<void> {
+  const { canRunPrimary, primaryAction } = currentRemoteSyncDecision();
+  if (!canRunPrimary || primaryAction !== 'publish') return;
+  discardPreparedAutomaticRemoteMerge();
+  commitOpenCell();
+  const files = state.gitChanges.map(({ path }) => path);
+  const start = performance.now();
+  const isPublished = await runGitOperation('publish', async () => {
+    const answer = await publish();
+    countSync(answer, files.length, performance.now() - start);
+    if (answer.ok) await showPublished().catch(() => undefined);
+    else showGitSyncFailure({ files, ...answer });
+    return answer.ok;
+  });
+  // The commit may have been made all the same, and waits for the next try.
+  if (!isPublished) await loadRemoteSyncStatus();
+}
+
+/** The one button of the Sync view. */
+export async function handlePrimaryGitSyncAction(): Promise<void> {
+  const { canRunPrimary, primaryAction } = currentRemoteSyncDecision();
+  if (!canRunPrimary) return;
+  await (primaryAction === 'publish' ? submitGitSync() : loadRemoteSyncStatus());
+}

@@ -54,6 +54,18 @@ export function dropEarlyResponses(): void {
   earlyResponses.clear();
 }
 
+/** Chromium hands a long text over in half the time when it is read piece by piece. */
+async function readText({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  const reader = body?.getReader();
+  let text = '';
+  for (;;) {
+    const { done = true, value } = (await reader?.read()) ?? {};
+    text += decoder.decode(value, { stream: !done });
+    if (done) return text;
+  }
+}
+
 /** Rejects when the server cannot be reached or a success is no JSON; refusals are answers. */
 export async function requestJson<Payload>(
   url: string,
@@ -61,7 +73,7 @@ export async function requestJson<Payload>(
   fallbackError = t('error.load'),
 ): Promise<ApiAnswer<Payload>> {
   const response = await (takeEarlyResponse(url) ?? fetch(url, options));
-  if (response.ok) return { ok: true, data: await response.json() };
+  if (response.ok) return { ok: true, data: JSON.parse(await readText(response)) };
   const refusal: { error?: string; code?: string } = await response.json().catch(() => ({}));
   return {
     ok: false,

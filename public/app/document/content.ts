@@ -10,9 +10,9 @@ import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { postponeLayout } from './gradual-layout.js';
+import { showGradually } from './gradual-layout.js';
 import { scheduleAnchoredSourceLineGutterSync } from './gutter.js';
-import { documentElements } from './late-parts.js';
+import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
 import { enhanceTables } from './tables.js';
@@ -24,13 +24,12 @@ function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
     documentContent.replaceChildren(createElement('p', 'empty-message', {}, [t('document.empty')]));
     return;
   }
-  const fragment = documentElements(documentData);
-  postponeLayout(fragment);
-  documentContent.replaceChildren(fragment);
-  enhanceImageLoadStates(documentContent, { locale: state.locale });
-  enhanceTables(documentContent);
-  documentDatasetViews.hydrate(documentContent);
-  documentMermaidDiagrams.hydrate(documentContent);
+  showGradually(readDocument(documentData), (root) => {
+    enhanceImageLoadStates(root, { locale: state.locale });
+    enhanceTables(root);
+    documentDatasetViews.hydrate(root);
+    documentMermaidDiagrams.hydrate(root);
+  });
   scheduleAnchoredSourceLineGutterSync();
 }
 

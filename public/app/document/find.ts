@@ -4,7 +4,7 @@ import { recordTelemetryFeature } from '../../telemetry.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from './focus.js';
-import { layOutThrough } from './gradual-layout.js';
+import { layOutThrough, readWholeDocument } from './gradual-layout.js';
 import { makeAllContent } from './previews/late-content.js';
 import { isEditingModeName } from './view-mode.js';
 
@@ -91,6 +91,7 @@ function findMatches(): typeof state.documentSearchMatches {
   if (query === '' || !currentDocument) return [];
   const editor = searchedEditor();
   if (editor) return editor.findMatches(query);
+  readWholeDocument();
   makeAllContent(documentContent);
   return findTextRanges(documentContent, query);
 }

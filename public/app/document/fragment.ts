@@ -1,6 +1,6 @@
 import { idMeantByFragment } from '../../heading-fragment.js';
 import { elements } from '../core/elements.js';
-import { layOutThrough } from './gradual-layout.js';
+import { layOutThrough, readWholeDocument } from './gradual-layout.js';
 
 const { documentContent } = elements;
 
@@ -24,6 +24,8 @@ function elementMeantBy(fragment: string): Element | null {
 
 /** Scrolls to the element of the document that a fragment names; answers whether it has one. */
 export function showFragment(fragment: string): boolean {
+  if (fragment.length <= 1) return false;
+  readWholeDocument();
   // Ids are the document's own: they may begin with a digit, or equal one of the page around it.
   const target = elementWithId(idOf(fragment)) ?? elementMeantBy(idOf(fragment));
   if (!target) return false;

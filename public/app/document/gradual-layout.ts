@@ -1,57 +1,149 @@
-// To lay out a long document takes longer than a reader wants to wait. So only its beginning is laid
-// out at once; the rest comes in parts, one with each frame. What measures an element of a later part
-// before its turn makes the browser lay out that part at once.
+// To read and lay out a long document takes longer than a reader wants to wait. So only its beginning
+// comes into the page at once; the rest follows from frame to frame, and what needs a place further
+// down asks for it here first.
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { syncAnchoredSourceLineGutters } from './gutter.js';
+import { makeLineGutters, sourceBlocks, syncAnchoredSourceLineGutters } from './gutter.js';
+import type { DocumentReader } from './late-parts.js';
 
-const FIRST_BLOCKS = 50;
+/** Characters of markup: more than a screen of text or code. */
+const FIRST_LENGTH = 16_000;
+const NEXT_LENGTH = 150_000;
 const BLOCKS_PER_PART = 40;
 
 const { documentContent } = elements;
 
-/** Divides the blocks of a new document, which is not in the page yet. */
-export function postponeLayout(content: DocumentFragment): void {
-  const blocks = [...content.children].slice(FIRST_BLOCKS);
-  const parts: HTMLElement[] = [];
-  for (let start = 0; start < blocks.length; start += BLOCKS_PER_PART) {
-    const part = blocks.slice(start, start + BLOCKS_PER_PART);
-    parts.push(createElement('div', 'document-part is-postponed', {}, part));
-  }
-  content.append(...parts);
-  state.postponedParts = parts;
-  if (parts.length === 0) return;
-  requestAnimationFrame(estimateHeights);
-  continueInNextFrame();
+interface UnreadDocument {
+  readonly reader: DocumentReader;
+  /** Brings pictures, tables and diagrams in new elements to life. */
+  readonly enhance: (root: HTMLElement) => void;
+  /** Leaves the page when another document takes its place. */
+  readonly firstBlock: Element | null;
 }
 
-/** The rest of a document is about as high as its beginning, so the scroll bar hardly changes. */
-function estimateHeights(): void {
-  const [next] = state.postponedParts;
-  const first = documentContent.firstElementChild;
-  if (!next || !first) return;
-  const height = next.getBoundingClientRect().top - first.getBoundingClientRect().top;
-  const estimate = Math.round((height / FIRST_BLOCKS) * BLOCKS_PER_PART);
-  for (const part of state.postponedParts) {
-    part.style.containIntrinsicBlockSize = `auto ${estimate}px`;
+/** The shown document while its end is not in the page. */
+let unread: UnreadDocument | null = null;
+
+function hasUnreadBlocks(): boolean {
+  if (unread?.firstBlock?.isConnected !== true) unread = null;
+  return unread !== null;
+}
+
+/** The parts of the shown document whose blocks have no line numbers yet. */
+const unnumbered = new Set<Element>();
+
+/** They get them when they come within a screen of what the reader sees. */
+const approach = new IntersectionObserver(
+  (entries) => {
+    for (const { target, isIntersecting } of entries) {
+      if (!isIntersecting || !(target instanceof HTMLElement)) continue;
+      approach.unobserve(target);
+      unnumbered.delete(target);
+      layOut(target);
+      makeLineGutters(sourceBlocks(target));
+      syncAnchoredSourceLineGutters(target);
+    }
+  },
+  { root: documentContent, rootMargin: '100%' },
+);
+
+/** Puts the beginning of a document into the page, in place of the one before. */
+export function showGradually(reader: DocumentReader, enhance: (root: HTMLElement) => void): void {
+  approach.disconnect();
+  unnumbered.clear();
+  state.postponedParts = [];
+  documentContent.replaceChildren(reader.read(FIRST_LENGTH));
+  makeLineGutters(sourceBlocks(documentContent));
+  enhance(documentContent);
+  const firstBlock = documentContent.firstElementChild;
+  unread = reader.isFinished() ? null : { reader, enhance, firstBlock };
+  if (unread) continueInNextFrame();
+}
+
+/** Later blocks are about as high as the first ones, so the scroll bar hardly changes. */
+function estimatedPartHeight(): number {
+  const first = documentContent.firstElementChild?.getBoundingClientRect();
+  const last = documentContent.lastElementChild?.getBoundingClientRect();
+  const height = (last?.bottom ?? 0) - (first?.top ?? 0);
+  return Math.round((height / documentContent.childElementCount) * BLOCKS_PER_PART);
+}
+
+function addNextBlocks(): void {
+  if (!unread) return;
+  const { reader, enhance } = unread;
+  const last = documentContent.lastElementChild;
+  const height = last?.classList.contains('document-part')
+    ? getComputedStyle(last).containIntrinsicBlockSize
+    : `auto ${estimatedPartHeight()}px`;
+  const blocks = [...reader.read(NEXT_LENGTH).children];
+  const parts: HTMLElement[] = [];
+  for (let start = 0; start < blocks.length; start += BLOCKS_PER_PART) {
+    const part = createElement('div', 'document-part is-postponed');
+    part.style.containIntrinsicBlockSize = height;
+    part.append(...blocks.slice(start, start + BLOCKS_PER_PART));
+    parts.push(part);
   }
+  documentContent.append(...parts);
+  for (const part of parts) {
+    enhance(part);
+    approach.observe(part);
+    unnumbered.add(part);
+  }
+  state.postponedParts = [...state.postponedParts, ...parts];
+  if (reader.isFinished()) unread = null;
+}
+
+function layOut(part: HTMLElement): void {
+  part.classList.remove('is-postponed');
+  state.postponedParts = state.postponedParts.filter((other) => other !== part);
 }
 
 function layOutNextPart(): void {
-  const [part, ...others] = state.postponedParts;
-  if (!part) return;
-  part.classList.remove('is-postponed');
-  syncAnchoredSourceLineGutters(part);
-  state.postponedParts = others;
+  if (state.postponedParts.length === 0 && hasUnreadBlocks()) addNextBlocks();
+  const [part] = state.postponedParts;
+  if (part) layOut(part);
 }
 
 function continueInNextFrame(): void {
+  // Behind the frame's painting, which would wait for it.
   state.layoutFrame ??= requestAnimationFrame(() => {
-    state.layoutFrame = null;
-    layOutNextPart();
-    if (state.postponedParts.length > 0) continueInNextFrame();
+    setTimeout(() => {
+      state.layoutFrame = null;
+      if (hasUnreadBlocks()) addNextBlocks();
+      else layOutNextPart();
+      if (unread || state.postponedParts.length > 0) continueInNextFrame();
+    });
   });
+}
+
+/** Brings the whole document into the page; most of it is laid out later. */
+export function readWholeDocument(): void {
+  while (hasUnreadBlocks()) addNextBlocks();
+}
+
+/** For what goes through the whole document: all of it is there then, with its line numbers. */
+export function finishDocument(): void {
+  readWholeDocument();
+  if (unnumbered.size === 0) return;
+  for (const part of state.postponedParts) part.classList.remove('is-postponed');
+  state.postponedParts = [];
+  approach.disconnect();
+  unnumbered.clear();
+  makeLineGutters(sourceBlocks(documentContent));
+  syncAnchoredSourceLineGutters();
+}
+
+/** Makes the line numbers of some lines, wherever they are. */
+export function showLineNumbers(first: number, last: number): void {
+  const lastLine = () => Number(sourceBlocks(documentContent).at(-1)?.dataset['sourceEnd']);
+  while (hasUnreadBlocks() && lastLine() < last) addNextBlocks();
+  makeLineGutters(
+    sourceBlocks(documentContent).filter(
+      ({ dataset }) =>
+        Number(dataset['sourceStart']) <= last && Number(dataset['sourceEnd']) >= first,
+    ),
+  );
 }
 
 /** Lays the document out as far as an element and the screen below it. */
@@ -64,10 +156,11 @@ export function layOutThrough(element: Element): void {
 /** Lays the document out as far as the reader sees when it is scrolled to a place. */
 export function layOutTo(scrollTop: number): void {
   const isShort = () => {
+    if (state.postponedParts.length === 0 && hasUnreadBlocks()) addNextBlocks();
     const [next] = state.postponedParts;
     if (!next) return false;
     const distance = next.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
     return documentContent.scrollTop + distance < scrollTop + documentContent.clientHeight;
   };
-  while (isShort()) layOutNextPart();
+  if (scrollTop > 0) while (isShort()) layOutNextPart();
 }

@@ -1,3 +1,6 @@
+import { MARKDOWN_MESSAGES } from '../../../src/content/markdown/messages.js';
+import { gutterMarkup, lineGutter } from '../../../src/content/markdown/source-block.js';
+import { createTranslator } from '../../i18n.js';
 import { type GutterButtonRect, lineFromGutterPoint } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
@@ -10,6 +13,25 @@ const ANCHOR_ATTRIBUTES = new Map([
   ['table', 'data-source-table-line'],
   ['code', 'data-source-code-line'],
 ]);
+
+/** Gives blocks the line numbers that the server leaves out, a third of a document's markup. */
+export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
+  const gutter = gutterMarkup(createTranslator(MARKDOWN_MESSAGES, state.locale));
+  for (const block of blocks) {
+    if (block.firstElementChild?.className === 'source-line-gutter') continue;
+    const { sourceStart, sourceEnd, sourceLines, sourceLineLayout = '' } = block.dataset;
+    const ranges = (sourceLines ?? `${sourceStart}-${sourceEnd}`).split(' ').filter(Boolean);
+    const lines = ranges.map((range) => {
+      const [start = 0, end = start] = range.split('-').map(Number);
+      return { start, end };
+    });
+    block.insertAdjacentHTML('afterbegin', lineGutter(lines, sourceLineLayout, gutter));
+  }
+}
+
+export function sourceBlocks(root: ParentNode): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>('.source-block')];
+}
 
 export interface GutterButton {
   readonly element: HTMLElement;
@@ -63,7 +85,7 @@ function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
 /** Puts the numbers of list items, table rows and lines of code beside them. */
 export function syncAnchoredSourceLineGutters(root: Element = documentContent): void {
   const gutters = root.querySelectorAll<HTMLElement>(
-    '[data-source-line-layout]:not(.is-postponed *)',
+    '.source-line-gutter[data-source-line-layout]:not(.is-postponed *)',
   );
   // All measures come before the first change, or each button would cost a layout of the page.
   const buttons = [...gutters].flatMap(anchoredButtons);

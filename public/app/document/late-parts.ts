@@ -52,42 +52,82 @@ export function latePartsIn(root: ParentNode): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>(LATE_PARTS)];
 }
 
-/** The document's elements, with the parts in them that are drawn already. */
-export function documentElements({
+/** A document that becomes elements piece by piece. */
+export interface DocumentReader {
+  /** The next blocks, at least one, from about as many characters as asked for. */
+  read(length: number): DocumentFragment;
+  isFinished(): boolean;
+}
+
+/** Reads a document's markup; what was drawn before stands in its elements already. */
+export function readDocument({
   path,
   html,
   dependencyHash,
-}: MarkdownDocumentPayload): DocumentFragment {
-  const template = document.createElement('template');
-  template.innerHTML = html;
-  // In the template nothing loads yet.
-  const newParts = latePartsIn(template.content).map((element): LatePart => {
-    const written = element.outerHTML;
-    stampPicture(element);
-    return { element, written };
-  });
-  const fragment = document.adoptNode(template.content);
+}: MarkdownDocumentPayload): DocumentReader {
+  // In a document without a window nothing loads yet.
+  const source = document.implementation.createHTMLDocument('');
+  source.open();
+  source.write('<!doctype html><body><div>');
+  const root = source.querySelector('div');
+  let position = 0;
+  const isFinished = () => position >= html.length;
 
   const before = drawnDocuments.get(path);
   const drawn = (before?.parts ?? []).filter(({ element }) => isDrawn(element));
-  const parts = newParts.map((newPart) => {
+  const parts: LatePart[] = [];
+
+  function takeOver(newPart: LatePart): LatePart {
     const { element, written } = newPart;
-    const position = drawn.findIndex((part) => part.written === written);
-    const [part] = position < 0 ? [] : drawn.splice(position, 1);
+    const index = drawn.findIndex((part) => part.written === written);
+    const [part] = index < 0 ? [] : drawn.splice(index, 1);
     if (!part) return newPart;
-    const source = element.getAttribute('src');
-    if (source && source !== part.element.getAttribute('src'))
-      part.element.setAttribute('src', source);
+    const picture = element.getAttribute('src');
+    if (picture && picture !== part.element.getAttribute('src')) {
+      part.element.setAttribute('src', picture);
+    }
     if (before?.dependencyHash !== dependencyHash) delete part.element.dataset['datasetHydrated'];
     element.replaceWith(part.element);
     return part;
-  });
-  drawnDocuments.delete(path);
-  drawnDocuments.set(path, { parts, dependencyHash });
-  for (const oldest of [...drawnDocuments.keys()].slice(0, -REMEMBERED_DOCUMENTS)) {
-    drawnDocuments.delete(oldest);
   }
-  return fragment;
+
+  function remember(): void {
+    drawnDocuments.delete(path);
+    drawnDocuments.set(path, { parts, dependencyHash });
+    for (const oldest of [...drawnDocuments.keys()].slice(0, -REMEMBERED_DOCUMENTS)) {
+      drawnDocuments.delete(oldest);
+    }
+  }
+
+  /** The blocks that are read to their end. */
+  function wholeBlocks(): ChildNode[] {
+    const nodes = [...(root?.childNodes ?? [])];
+    return isFinished() ? nodes : nodes.slice(0, -1);
+  }
+
+  return {
+    isFinished,
+    read(length) {
+      do {
+        source.write(html.slice(position, position + length));
+        position += length;
+      } while (!isFinished() && wholeBlocks().length === 0);
+      const blocks = source.createDocumentFragment();
+      blocks.append(...wholeBlocks());
+      const newParts = latePartsIn(blocks).map((element): LatePart => {
+        const written = element.outerHTML;
+        stampPicture(element);
+        return { element, written };
+      });
+      const fragment = document.adoptNode(blocks);
+      parts.push(...newParts.map(takeOver));
+      if (isFinished()) {
+        source.close();
+        remember();
+      }
+      return fragment;
+    },
+  };
 }
 
 /** For other colours, which diagrams have in them. */

@@ -1,6 +1,6 @@
 import { elements, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { layOutThrough } from './gradual-layout.js';
+import { layOutThrough, showLineNumbers } from './gradual-layout.js';
 import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
 
 const SELECTION_TOP_OFFSET = 24;
@@ -22,8 +22,10 @@ function selectedShare({ start, end }: GutterButton): number {
 
 function markSelectedLines(): void {
   for (const button of state.selectedLineButtons) button.classList.remove('is-selected');
-  const touched =
-    state.selectedLines.size > 0 ? gutterButtons(documentContent).filter(selectedShare) : [];
+  const lines = [...state.selectedLines].sort((one, other) => one - other);
+  const [first, last] = [lines[0], lines.at(-1)];
+  if (first !== undefined && last !== undefined) showLineNumbers(first, last);
+  const touched = first === undefined ? [] : gutterButtons(documentContent).filter(selectedShare);
   for (const button of touched) {
     button.element.classList.toggle('is-selected', selectedShare(button) === 1);
   }

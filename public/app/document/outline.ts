@@ -10,7 +10,7 @@ import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
-import { layOutThrough } from './gradual-layout.js';
+import { layOutThrough, readWholeDocument } from './gradual-layout.js';
 
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
@@ -24,6 +24,10 @@ const CONTENT_NAVIGATION_KEYS: ReadonlySet<string> = new Set([
   'PageUp',
   ' ',
 ]);
+
+/** A heading as the server writes it, with the block that knows its line. */
+const HEADING =
+  /<div class="source-block"[^>]*><div class="source-block-content"><h([1-5]) id=.*?<\/h\1>/gs;
 
 const { documentBody, documentContent, documentOutline } = elements;
 
@@ -56,10 +60,30 @@ export function hideDocumentOutline(): void {
   activeViewport.reset();
 }
 
+/** All headings of the document, of which only the first ones may be in the page. */
+function writtenHeadings(): Element[] {
+  const { currentDocument } = state;
+  const html = currentDocument?.kind === 'markdown' ? currentDocument.html : '';
+  const template = document.createElement('template');
+  template.innerHTML = (html.match(HEADING) ?? [])
+    .map((heading) => `${heading}</div></div>`)
+    .join('');
+  return [...template.content.querySelectorAll('h1, h2, h3, h4, h5')];
+}
+
+function headingElement(id: string): Element | undefined {
+  const known = state.outlineHeadings.get(id);
+  if (known) return known;
+  // Ids are the document's own and may equal one of the page around it.
+  const heading = documentContent.querySelector(`#${CSS.escape(id)}`) ?? undefined;
+  if (heading) state.outlineHeadings.set(id, heading);
+  return heading;
+}
+
 export function renderDocumentOutline(): void {
   hideUiTooltip();
   clickGuard.end();
-  const headings = [...documentContent.querySelectorAll('h1, h2, h3, h4, h5')];
+  const headings = writtenHeadings();
   const items = outlineItemsFromHeadings(
     headings.map((heading) => ({
       id: heading.id,
@@ -75,7 +99,7 @@ export function renderDocumentOutline(): void {
     return;
   }
   state.outlineItems = items;
-  state.outlineHeadings = new Map(headings.map((heading) => [heading.id, heading]));
+  state.outlineHeadings = new Map();
   showOutlinePane(true);
   redrawList(documentOutline, 'data-outline-target', [
     createElement('header', 'document-outline-header', {}, [
@@ -90,9 +114,9 @@ function activeOutlineIdFromScroll(): string {
   const limit = documentContent.getBoundingClientRect().top + REACHED_DISTANCE_PX;
   let reached = '';
   for (const { id } of state.outlineItems) {
-    const top = state.outlineHeadings.get(id)?.getBoundingClientRect().top ?? limit;
-    // The headings below are further down, and perhaps not laid out yet.
-    if (top > limit) break;
+    const heading = headingElement(id);
+    // The headings below are further down, and perhaps not in the page yet.
+    if (!heading || heading.getBoundingClientRect().top > limit) break;
     reached = id;
   }
   return reached;
@@ -133,7 +157,7 @@ function isInView(heading: Element | undefined): boolean {
  */
 export function updateOutlineFromContentScroll(): void {
   const isLed = clickGuard.preserveForContentScroll();
-  const isThere = isLed && isInView(state.outlineHeadings.get(clickedId));
+  const isThere = isLed && isInView(headingElement(clickedId));
   updateActiveOutline(isThere ? clickedId : activeOutlineIdFromScroll(), isLed);
 }
 
@@ -146,7 +170,8 @@ export function handleOutlineClick(event: MouseEvent): void {
   if (!id) return;
   clickGuard.begin();
   clickedId = id;
-  const heading = state.outlineHeadings.get(id);
+  readWholeDocument();
+  const heading = headingElement(id);
   if (heading) layOutThrough(heading);
   heading?.scrollIntoView({ block: 'start' });
   updateActiveOutline(id, true);

@@ -3,9 +3,11 @@ import { shouldClearLineSelection } from '../../line-selection.js';
 import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
+import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { showFragment } from '../document/fragment.js';
+import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
@@ -20,6 +22,12 @@ function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTa
   const isFile = url.pathname === '/' || url.pathname === '/raw';
   if (url.origin !== window.location.origin || !isFile || !file) return null;
   return { path: file, repo: url.searchParams.get('repo') || state.currentRepo, hash: url.hash };
+}
+
+/** Tab goes from one line number to the next, also to those further down. */
+export function finishDocumentForTab({ key, target }: KeyboardEvent): void {
+  const isTyped = target instanceof Node && elements.sourceEditor.contains(target);
+  if (key === 'Tab' && !isTyped) finishDocument();
 }
 
 function isInteractive(target: Element): boolean {

@@ -28,6 +28,7 @@ import { elements, modeButtons } from '../core/elements.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
+import { finishDocument } from '../document/gradual-layout.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import {
@@ -53,7 +54,7 @@ import { rememberTreeFocus } from '../sidebar/tree-focus.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
 import { handleDesktopPreferencesEvent } from './desktop-events.js';
-import { handleDocumentClick } from './document-events.js';
+import { finishDocumentForTab, handleDocumentClick } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown, handleFindShortcut } from './find-events.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
@@ -122,6 +123,7 @@ export function wireEvents(): void {
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
   document.addEventListener('keydown', handleFindShortcut, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
+  document.addEventListener('keydown', finishDocumentForTab, { capture: true });
   document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
     const options = { capture: true, passive: true };
@@ -166,6 +168,7 @@ export function wireEvents(): void {
   }
   window.addEventListener('focus', handleToolStatusActivity);
   document.addEventListener('visibilitychange', handleToolStatusVisibilityChange);
+  window.addEventListener('beforeprint', finishDocument);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);
 }

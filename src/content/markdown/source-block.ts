@@ -5,6 +5,7 @@ import { escapeAttribute } from '../html-escape.js';
 
 /** What the gutters of one render share, since most of a document's markup is their buttons. */
 interface GutterMarkup {
+  readonly translate: Translator;
   readonly label: string;
   /** A one-line button, cut wherever the number of its line stands. */
   readonly lineButton: readonly string[];
@@ -64,6 +65,7 @@ export function gutterMarkup(translate: Translator): GutterMarkup {
   const title = escapeAttribute(translate('sourceLine.select'));
   const button = `<button type="button" class="source-line-button" data-source-line="{line}" title="${title}" aria-label="${title}">{line}</button>`;
   return {
+    translate,
     label: escapeAttribute(translate('sourceLine.gutter')),
     lineButton: button.split('{line}'),
   };
@@ -73,16 +75,24 @@ function rangeText({ start, end }: SourceLineRange): string {
   return start === end ? String(start) : `${start}-${end}`;
 }
 
-function gutterButton({ start, end }: SourceLineRange, env: RenderEnvironment): string {
-  if (end === start) return env.gutter.lineButton.join(String(start));
-  const label = escapeAttribute(env.translate('sourceLine.selectRange', { start, end }));
+function gutterButton({ start, end }: SourceLineRange, gutter: GutterMarkup): string {
+  if (end === start) return gutter.lineButton.join(String(start));
+  const label = escapeAttribute(gutter.translate('sourceLine.selectRange', { start, end }));
   return `<button type="button" class="source-line-button" data-source-line="${start}" data-source-end="${end}" title="${label}" aria-label="${label}">${start}–${end}</button>`;
 }
 
-/**
- * Opens the wrapper that every top-level block stands in: its lines and a button for each of them.
- * The gutter holds nothing but buttons, since the editor cuts it off at its first closing tag.
- */
+/** It holds nothing but buttons, since the editor cuts it off at its first closing tag. */
+export function lineGutter(
+  ranges: readonly SourceLineRange[],
+  layout: string,
+  gutter: GutterMarkup,
+): string {
+  const attribute = layout && ` data-source-line-layout="${layout}"`;
+  const buttons = ranges.map((range) => gutterButton(range, gutter)).join('');
+  return `<div class="source-line-gutter"${attribute} aria-label="${gutter.label}">${buttons}</div>`;
+}
+
+/** Opens the wrapper that every top-level block stands in: its lines and a button for each of them. */
 export function sourceBlockOpen(
   span: SourceSpan,
   env: RenderEnvironment,
@@ -93,15 +103,15 @@ export function sourceBlockOpen(
   const ranges = gutterRanges(blockRange, options);
   const start = (ranges[0] ?? blockRange).start;
   const end = (ranges.at(-1) ?? blockRange).end;
-  const layout = options.lineLayout ? ` data-source-line-layout="${options.lineLayout}"` : '';
+  const layout = options.lineLayout ?? '';
   const block = `<div class="source-block" data-source-start="${start}" data-source-end="${end}"`;
-  if (env.options.withoutLineButtons) {
-    const lines =
-      ranges.length === 1 ? '' : ` data-source-lines="${ranges.map(rangeText).join(' ')}"`;
-    return `${block}${lines}${layout}><div class="source-block-content">`;
+  const content = '<div class="source-block-content">';
+  if (!env.options.withoutLineButtons) {
+    return `${block}>${lineGutter(ranges, layout, env.gutter)}${content}`;
   }
-  const buttons = ranges.map((range) => gutterButton(range, env)).join('');
-  return `${block}><div class="source-line-gutter"${layout} aria-label="${env.gutter.label}">${buttons}</div><div class="source-block-content">`;
+  const lines =
+    ranges.length === 1 ? '' : ` data-source-lines="${ranges.map(rangeText).join(' ')}"`;
+  return `${block}${lines}${layout && ` data-source-line-layout="${layout}"`}>${content}`;
 }
 
 export function sourceBlockClose(): string {

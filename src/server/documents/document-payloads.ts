@@ -78,7 +78,12 @@ async function markdownFields(
     html:
       source.length > MAX_PREVIEW_LENGTH
         ? `<p>${localizedServerMessage(locale, 'documentTooLong')}</p>`
-        : renderMarkdown(source, { currentFile: relativePath, currentRepo: repo.id, locale }),
+        : renderMarkdown(source, {
+            currentFile: relativePath,
+            currentRepo: repo.id,
+            locale,
+            withoutLineButtons: true,
+          }),
     title: extractTitle(source, relativePath),
     sourceLines: sourceLinesFromMarkdown(source),
     frontmatterProfile: await frontmatterDocumentProfile(repo.root, relativePath, source),

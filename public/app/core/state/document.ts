@@ -24,8 +24,8 @@ export interface DocumentState {
   /** Hash of what the page last loaded; changes to anything else come from outside. */
   lastWrittenHash: string | null;
   outlineItems: readonly OutlineItem[];
-  /** By id, which may also equal one of the page around the document. */
-  outlineHeadings: ReadonlyMap<string, Element>;
+  /** The headings that were looked for, by id. */
+  outlineHeadings: Map<string, Element>;
   selectedLines: ReadonlySet<number>;
   /** The line that a range selection extends from. */
   selectionAnchor: number | null;

@@ -86,4 +86,7 @@ test('a conflict is left to the writer, and changes nothing by itself', async ()
   expect(await git('diff', '--', 'README.md')).toContain('+# Our notes');
   await page.click('#git-sync-close');
   expect(await primary.textContent()).toBe('Sync and publish');
+  // Only documents at a code host can be shared.
+  await page.click('#copy-share-link');
+  await page.waitForSelector('#app-dialog:has-text("Could not create share link")');
 });

@@ -14,7 +14,10 @@ export function updateDocumentActions(): void {
       button.disabled = !canEditCurrentDocument();
     }
   }
-  elements.documentFavoriteToggle.hidden = !state.currentDocument || !isMarkdownDocument();
+  const isShareable = state.currentDocument !== null && isMarkdownDocument();
+  elements.documentFavoriteToggle.hidden = !isShareable;
+  elements.copyShareLink.hidden = !isShareable;
+  elements.copyShareLink.disabled = !isShareable;
   updateDocumentFavoriteToggle();
 }
 

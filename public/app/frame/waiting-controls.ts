@@ -8,7 +8,6 @@ export function hideWaitingControls(): void {
   const waiting = [
     elements.documentNew,
     elements.emptyNewDocument,
-    elements.copyShareLink,
     elements.documentActionsMore,
     elements.addSelectionAgentContext,
     elements.agentContextWidget,

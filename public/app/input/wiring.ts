@@ -22,6 +22,7 @@ import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
 import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
 import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
 import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
+import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
 import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
@@ -120,6 +121,7 @@ export function wireEvents(): void {
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentFavoriteToggle, toggleCurrentDocumentFavorite);
+  onClick(elements.copyShareLink, copyCurrentShareLink);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
   document.addEventListener('keydown', handleFindShortcut, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });

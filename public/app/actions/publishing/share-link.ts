@@ -1,0 +1,138 @@
+import type { SharePublicationResult } from '../../../../src/types/git.js';
+import { isMarkdownDocument } from '../../core/edit-right.js';
+import { writeRichLinkClipboard } from '../../core/clipboard.js';
+import { showAppDialog } from '../../core/dialog.js';
+import { elements } from '../../core/elements.js';
+import { isMarkdownPath } from '../../core/paths.js';
+import { apiUrl, requestJson } from '../../core/requests.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import { showGitSyncFailure } from '../../git/failure-panel.js';
+import { refreshCurrentDocument } from '../refresh-document.js';
+import { loadGitStatus } from '../refresh-repository.js';
+import { flushPendingSourceSync } from '../writing/save.js';
+import { readWorkflow, type WorkflowFailure } from './git-workflow.js';
+
+type PublishedLink = Extract<SharePublicationResult, { readonly ok: true }>;
+
+/** What publishing the document would change, by the code of the refusal. */
+const PUBLISHABLE = new Map([
+  ['document_not_committed', 'share.syncAndCopy'],
+  ['document_not_published', 'share.publishAndCopy'],
+]);
+
+function shareUrl(file: string): string {
+  return apiUrl('/api/share-link', { file, locale: state.locale });
+}
+
+/** What the link is called where it is pasted. */
+function shareLinkClipboardTitle(url: string, fallbackPath: string): string {
+  const title = URL.canParse(url) ? new URL(url).searchParams.get('title')?.trim() : '';
+  return title || fallbackPath.split('/').at(-1)?.trim() || t('document.fallbackTitle');
+}
+
+async function copyLink(url: string, file: string, toastKey: string): Promise<void> {
+  await writeRichLinkClipboard(url, shareLinkClipboardTitle(url, file));
+  showCopyToast(t(toastKey));
+}
+
+async function requestPublication(file: string): Promise<PublishedLink | WorkflowFailure> {
+  let response: Response;
+  try {
+    response = await fetch(shareUrl(file), { method: 'POST' });
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || t('error.publishUnavailable');
+    return { ok: false, error: message, step: 'network', retryable: true };
+  }
+  return readWorkflow<PublishedLink>(response, t('error.publishInvalidResponse'));
+}
+
+async function askToRetry({ error, agentPrompt }: WorkflowFailure): Promise<boolean> {
+  const { confirmed } = await showAppDialog({
+    title: t('share.publishFailed'),
+    message: `${error || t('share.remoteIncomplete')}\n\n${t('share.localPreserved')}`,
+    confirmText: t('share.retryPublish'),
+    cancelText: t(agentPrompt ? 'share.handOffAgent' : 'action.close'),
+  });
+  return confirmed;
+}
+
+/** Publishes the document and copies its link, as often as the user wants to try. */
+async function publishShareLinkForPath(file: string): Promise<void> {
+  const answer = await requestPublication(file);
+  if (answer.ok) {
+    await copyLink(
+      answer.url,
+      file,
+      answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied',
+    );
+    await loadGitStatus();
+    if (answer.published && file === state.currentDocument?.path) await refreshCurrentDocument();
+  } else if (!answer.retryable) {
+    await showAppDialog({
+      title: t('share.publishFailedTitle'),
+      message: answer.error || t('share.publishUnavailable'),
+      confirmText: t('action.gotIt'),
+      showCancel: false,
+    });
+  } else if (await askToRetry(answer)) {
+    await loadGitStatus();
+    await publishShareLinkForPath(file);
+  } else if (answer.agentPrompt) {
+    const resultTitle = t('share.publishFailed');
+    showGitSyncFailure({ ...answer, resultTitle, resultHelp: t('share.agentHelp') });
+  }
+}
+
+async function showShareLinkUnavailable(
+  { code, error }: { readonly code: string; readonly error: string },
+  file: string,
+): Promise<void> {
+  const publishKey = PUBLISHABLE.get(code);
+  const { confirmed } = await showAppDialog({
+    title: t(publishKey ? 'share.unpublishedTitle' : 'share.unavailableTitle'),
+    message: error || t('share.unavailable'),
+    confirmText: t(publishKey ?? 'action.gotIt'),
+    showCancel: publishKey !== undefined,
+  });
+  if (confirmed && publishKey) await publishShareLinkForPath(file);
+}
+
+export async function copyShareLinkForPath(file: string): Promise<void> {
+  if (!isMarkdownPath(file)) return;
+  try {
+    if (file === state.currentDocument?.path) {
+      commitOpenCell();
+      await flushPendingSourceSync();
+    }
+    const answer = await requestJson<{ readonly url: string }>(
+      shareUrl(file),
+      {},
+      t('error.shareInvalidResponse'),
+    );
+    if (answer.ok) await copyLink(answer.data.url, file, 'toast.shareCopied');
+    else await showShareLinkUnavailable(answer, file);
+  } catch (error) {
+    await showAppDialog({
+      title: t('share.copyFailedTitle'),
+      message: error instanceof Error ? error.message : t('share.copyFailed'),
+      confirmText: t('action.gotIt'),
+      showCancel: false,
+    });
+  }
+}
+
+/** The link of the shown document. Its button rests meanwhile, so that two presses ask once. */
+export async function copyCurrentShareLink(): Promise<void> {
+  const { copyShareLink } = elements;
+  const path = state.currentDocument?.path;
+  if (!path || copyShareLink.disabled) return;
+  copyShareLink.disabled = true;
+  try {
+    await copyShareLinkForPath(path);
+  } finally {
+    copyShareLink.disabled = !state.currentDocument || !isMarkdownDocument();
+  }
+}

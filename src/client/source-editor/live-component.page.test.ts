@@ -37,7 +37,7 @@ test('a pressed component is selected, and keys leave the text at the cursor alo
   expect(selected()).toEqual([]);
   expect(page.editor.hasFocus()).toBe(true);
   await userEvent.keyboard('x');
-  expect(page.changes.at(-1)).toMatch(/^xtext/);
+  expect(page.changes.at(-1)).toContain(`${DECISION}\nx\n`);
 });
 
 test('a control rewrites the tag, and the component stays selected', async () => {

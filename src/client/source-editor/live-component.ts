@@ -84,6 +84,19 @@ export function createLiveMdxComponentInteraction({
     return { view, firstLine: doc.line(start), to: doc.line(end).to };
   }
 
+  /** Undo leads back to the cursor, and what is typed after Escape stands there. */
+  function bringCursorTo(preview: HTMLElement): void {
+    const block = editableBlock(preview);
+    if (!block) return;
+    const { view, firstLine, to } = block;
+    const { state } = view;
+    const anchor = [to + 1, firstLine.from - 1].find(
+      (position) =>
+        position >= 0 && position <= state.doc.length && previewsAt(state, position).length === 0,
+    );
+    if (anchor !== undefined) view.dispatch({ selection: { anchor } });
+  }
+
   function applyAttributes(preview: HTMLElement, updates: AttributeUpdates): boolean {
     const block = editableBlock(preview);
     if (!block) return false;
@@ -160,6 +173,7 @@ export function createLiveMdxComponentInteraction({
       if (closestElement(event.target, TOOLBAR)) return;
       if (!Number.isInteger(startLine) || !isEditable()) return;
 
+      if (isOther) bringCursorTo(preview);
       selection = { startLine, component: preview.dataset['liveMdxComponent'] ?? '' };
       if (isOther) onSelect(selection);
       if (!closestElement(event.target, NATIVE_CONTROL)) event.preventDefault();

@@ -166,7 +166,7 @@ async function finishChanges(
     const isOurs = present.equals(change.earlier)
       ? status.mtimeMs === mtimeMs
       : status.mtimeMs - begun < LONGEST_CHANGE_MS && isHalfWritten(present, change);
-    if (isOurs) await overwriteFile({ ...change, earlier: present });
+    if (isOurs) overwriteFile({ ...change, earlier: present });
   }
 }
 

@@ -1,15 +1,6 @@
-import { existsSync } from 'node:fs';
-import {
-  mkdtemp,
-  open,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  stat,
-  symlink,
-  writeFile,
-} from 'node:fs/promises';
+import fs, { existsSync } from 'node:fs';
+import { mkdtemp, open, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -27,26 +18,27 @@ test('a file is overwritten in place, whether its text grows or shrinks', async 
   const { ino } = await stat(file);
   for (const text of ['a longer second text', '短', '']) {
     const earlier = await readFile(file);
-    expect(await overwriteFile({ file, earlier, content: Buffer.from(text) })).toBe(true);
+    expect(overwriteFile({ file, earlier, content: Buffer.from(text) })).toBe(true);
     expect(await readFile(file, 'utf8')).toBe(text);
   }
   const change = { file, earlier: Buffer.from('first'), content: Buffer.from('late') };
-  expect(await overwriteFile(change)).toBe(false);
+  expect(overwriteFile(change)).toBe(false);
   expect(await readFile(file, 'utf8')).toBe('');
   expect((await stat(file)).ino).toBe(ino);
 });
 
-/** Stands in for a full disk: the next write of this kind fails halfway. */
-async function failNextWrite(file: string, method: 'write' | 'writeFile'): Promise<void> {
-  const handle = await open(file, 'a');
-  const prototype: typeof handle = Object.getPrototypeOf(handle);
-  await handle.close();
-  const write = vi.spyOn(prototype, method);
-  onTestFinished(() => write.mockRestore());
-  write.mockImplementationOnce(async function writeHalf(this: typeof handle) {
-    await this.appendFile('half of');
-    throw new Error('ENOSPC: no space left on device');
+/** Lets something happen in place of the next call of a function that works without a pause. */
+function interceptOnce(method: 'writeSync' | 'ftruncateSync', act: (descriptor: number) => void) {
+  const call = vi.spyOn(fs, method);
+  onTestFinished(() => {
+    call.mockRestore();
+    syncBuiltinESMExports();
   });
+  call.mockImplementationOnce((descriptor: number) => {
+    act(descriptor);
+    return 0;
+  });
+  syncBuiltinESMExports();
 }
 
 test('a text in a file that was replaced while it was written does not count as saved', async () => {
@@ -55,14 +47,9 @@ test('a text in a file that was replaced while it was written does not count as 
   const incoming = path.join(folder, 'incoming');
   await writeFile(file, 'old');
   await writeFile(incoming, 'from a colleague');
-  const handle = await open(file);
-  const prototype: typeof handle = Object.getPrototypeOf(handle);
-  await handle.close();
-  const truncate = vi.spyOn(prototype, 'truncate');
-  onTestFinished(() => truncate.mockRestore());
-  truncate.mockImplementationOnce(() => rename(incoming, file));
+  interceptOnce('ftruncateSync', () => fs.renameSync(incoming, file));
   const change = { file, earlier: Buffer.from('old'), content: Buffer.from('new') };
-  expect(await overwriteFile(change)).toBe(false);
+  expect(overwriteFile(change)).toBe(false);
   expect(await readFile(file, 'utf8')).toBe('from a colleague');
 });
 
@@ -70,14 +57,26 @@ test('a full disk leaves the old text, and no half of a new file', async () => {
   const folder = await useFolder();
   const file = path.join(folder, 'a.md');
   await writeFile(file, 'the only copy');
-  await failNextWrite(file, 'write');
   const earlier = await readFile(file);
   const change = { file, earlier, content: Buffer.from('half of the new text') };
-  await expect(overwriteFile(change)).rejects.toThrow('ENOSPC');
+  const full = new Error('ENOSPC: no space left on device');
+  interceptOnce('writeSync', (descriptor) => {
+    fs.appendFileSync(descriptor, 'half of');
+    throw full;
+  });
+  expect(() => overwriteFile(change)).toThrow(full);
   expect(await readFile(file, 'utf8')).toBe('the only copy');
 
-  await failNextWrite(file, 'writeFile');
-  await expect(createFile(path.join(folder, 'b.md'), 'half of')).rejects.toThrow('ENOSPC');
+  const handle = await open(file, 'a');
+  const prototype: typeof handle = Object.getPrototypeOf(handle);
+  await handle.close();
+  const writeNew = vi.spyOn(prototype, 'writeFile');
+  onTestFinished(() => writeNew.mockRestore());
+  writeNew.mockImplementationOnce(async function writeHalf(this: typeof handle) {
+    await this.appendFile('half of');
+    throw full;
+  });
+  await expect(createFile(path.join(folder, 'b.md'), 'half of')).rejects.toThrow(full);
   expect(await readdir(folder)).toEqual(['a.md']);
 });
 

@@ -1,5 +1,15 @@
-import { linkSync, unlinkSync } from 'node:fs';
-import { type FileHandle, lstat, open, rename, stat, unlink } from 'node:fs/promises';
+import {
+  closeSync,
+  fstatSync,
+  ftruncateSync,
+  linkSync,
+  openSync,
+  readFileSync,
+  statSync,
+  unlinkSync,
+  writeSync,
+} from 'node:fs';
+import { type FileHandle, lstat, open, rename, unlink } from 'node:fs/promises';
 import { isExistingEntry, isMissingEntry } from './repository/paths.js';
 
 /** Whether anything stands at a path, also a link that leads nowhere. */
@@ -48,31 +58,31 @@ export interface FileChange {
  * empty meanwhile, and when the disk is full its old content comes back. Answers false when the file
  * does not hold the earlier content any more, or another file has taken its place.
  */
-export async function overwriteFile({ file, earlier, content }: FileChange): Promise<boolean> {
-  const handle = await open(file, 'r+');
+export function overwriteFile({ file, earlier, content }: FileChange): boolean {
+  const descriptor = openSync(file, 'r+');
   try {
-    if (!(await handle.readFile()).equals(earlier)) return false;
+    // Without a pause between the two: what another program saves meanwhile would be lost.
+    if (!readFileSync(descriptor).equals(earlier)) return false;
     try {
-      await writeWhole(handle, content);
+      writeWhole(descriptor, content);
     } catch (error) {
-      await writeWhole(handle, earlier);
+      writeWhole(descriptor, earlier);
       throw error;
     }
     // A merge of another server may have put a new file in its place meanwhile.
-    const present = await stat(file).catch(() => null);
-    return present !== null && present.ino === (await handle.stat()).ino;
+    const present = statSync(file, { throwIfNoEntry: false });
+    return present?.ino === fstatSync(descriptor).ino;
   } finally {
-    await handle.close();
+    closeSync(descriptor);
   }
 }
 
-async function writeWhole(file: FileHandle, content: Uint8Array): Promise<void> {
+function writeWhole(descriptor: number, content: Uint8Array): void {
   let written = 0;
   while (written < content.length) {
-    const rest = content.length - written;
-    written += (await file.write(content, written, rest, written)).bytesWritten;
+    written += writeSync(descriptor, content, written, content.length - written, written);
   }
-  await file.truncate(content.length);
+  ftruncateSync(descriptor, content.length);
 }
 
 /**

@@ -71,7 +71,9 @@ async function saveDocument(
       const earlier = await readFile(absolutePath);
       requireReplaceable(decodeDocument(earlier));
       const change = { file: absolutePath, earlier, content: Buffer.from(source) };
-      isWritten = await withJournal(repo.root, { changes: [change] }, () => overwriteFile(change));
+      isWritten = await withJournal(repo.root, { changes: [change] }, async () =>
+        overwriteFile(change),
+      );
     }
     return stat(absolutePath);
   });

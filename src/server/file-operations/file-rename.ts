@@ -153,8 +153,8 @@ async function renameWithReferences(
     for (const change of changes) {
       const { file, earlier, content } = change;
       await resolveRegularFile(source.root, relativeRepositoryPath(source.root, file), locale);
-      if (!(await overwriteFile(change))) throw operationError('file_operation_stale', locale);
-      undo.unshift(() => overwriteFile({ file, earlier: content, content: earlier }));
+      if (!overwriteFile(change)) throw operationError('file_operation_stale', locale);
+      undo.unshift(async () => overwriteFile({ file, earlier: content, content: earlier }));
     }
   } catch (error) {
     for (const step of undo) await step().catch(() => undefined);

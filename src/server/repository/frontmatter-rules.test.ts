@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -57,6 +57,15 @@ test.each([
     searchKeys: [],
   });
   expect(await frontmatterDocumentProfile(root, 'a.md')).toEqual({ enabled: hasRules, fields: [] });
+});
+
+test('a link in place of the rules is not followed', async () => {
+  await writeRules({});
+  const file = path.join(root, 'docs/frontmatter-rules.json');
+  await rm(file);
+  await symlink('/dev/zero', file);
+  expect(await frontmatterFilterProfile(root)).toMatchObject({ hasRules: false });
+  await rm(file);
 });
 
 test('a document gets its suggested fields first, then those with values', async () => {

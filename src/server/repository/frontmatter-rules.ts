@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import path from 'node:path';
 import { isJsonObject, type JsonObject, scalarText } from '../../content/json-value.js';
 import { isFrontmatterKey } from './frontmatter-block.js';
-import { ifAvailable } from './paths.js';
+import { ifAvailable, resolveRepositoryEntry } from './paths.js';
 
 export const FRONTMATTER_RULES_RELATIVE_PATH = 'docs/frontmatter-rules.json';
+
+const MAX_RULES_BYTES = 1024 * 1024;
 
 const NON_FACET_FRONTMATTER_KEYS = new Set([
   'ai_snippet',
@@ -105,10 +106,18 @@ function parseRules(text: string): FrontmatterRules | null {
   };
 }
 
-/** The rules of a repository; null when it has none, or none that can be read as JSON. */
+/**
+ * The rules of a repository; null when it has none, or none that can be read as JSON. The tree waits
+ * for them, so neither a link to a device that never ends nor a huge file may hold it up.
+ */
 export async function readFrontmatterRules(repoRoot: string): Promise<FrontmatterRules | null> {
-  const file = path.join(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH);
-  const text = await ifAvailable(readFile(file, 'utf8'), null);
+  const entry = await resolveRepositoryEntry(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH).catch(
+    () => null,
+  );
+  if (!entry || entry.fileStat.isSymbolicLink() || entry.fileStat.size > MAX_RULES_BYTES) {
+    return null;
+  }
+  const text = await ifAvailable(readFile(entry.absolutePath, 'utf8'), null);
   return text === null ? null : parseRules(text);
 }
 

@@ -95,6 +95,7 @@ export function createTableEditing(
     const cell = renderedCell(view.dom, position);
     if (cell) return cell;
     view.dispatch({ effects: EditorView.scrollIntoView(from) });
+    // Asked for a place, the editor scrolls and draws at once.
     view.coordsAtPos(from);
     return renderedCell(view.dom, position);
   }

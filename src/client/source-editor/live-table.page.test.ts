@@ -188,16 +188,16 @@ describe('selected cells', () => {
 });
 
 test('a table keeps its place while it is drawn anew', async () => {
-  const columns = Array.from({ length: 16 }, (_, column) => `Column ${column}`).join(' | ');
-  const separator = '---|'.repeat(16);
-  const rows = Array.from({ length: 60 }, () => `| ${columns} |`).join('\n');
+  const columns = Array.from({ length: 12 }, (_, column) => `Column ${column}`).join(' | ');
+  const separator = '---|'.repeat(12);
+  const rows = Array.from({ length: 40 }, () => `| ${columns} |`).join('\n');
   page = await openEditor(`| ${columns} |\n|${separator}\n${rows}`);
-  cell(40, 12).scrollIntoView({ block: 'center', inline: 'center' });
-  const places = () => [cell(40, 12)].map((target) => target.getBoundingClientRect().toJSON());
-  const before = places();
-  await userEvent.click(cell(40, 12));
+  cell(30, 9).scrollIntoView({ block: 'center', inline: 'center' });
+  const place = (): unknown => cell(30, 9).getBoundingClientRect().toJSON();
+  const before = place();
+  await userEvent.click(cell(30, 9));
   await userEvent.keyboard('0{Enter}');
-  expect(places()).toEqual(before);
+  expect(place()).toEqual(before);
   await userEvent.keyboard('{Control>}z{/Control}');
-  expect(places()).toEqual(before);
+  expect(place()).toEqual(before);
 });

@@ -62,6 +62,49 @@ export const openDocument: Benchmark = {
   },
 };
 
+/** The browser itself reports every task that holds the page for more than 50 ms. */
+async function watchLongTasks(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(() => {
+    const { dataset } = document.documentElement;
+    new PerformanceObserver((list) => {
+      const durations = list.getEntries().map(({ duration }) => duration);
+      dataset['longestTask'] = String(Math.max(Number(dataset['longestTask'] ?? 0), ...durations));
+    }).observe({ entryTypes: ['longtask'] });
+  });
+  return () => page.evaluate(() => Number(document.documentElement.dataset['longestTask'] ?? 0));
+}
+
+export const drawDiagrams: Benchmark = {
+  name: 'Longest task while 30 flowcharts of ten nodes are drawn',
+  goal: 'at most 200 ms',
+  async measure() {
+    const edges = Array.from({ length: 9 }, (_, node) => `n${node}[Step ${node}] --> n${node + 1}`);
+    const diagram = (index: number) =>
+      `## ${index}\n\n\`\`\`mermaid\nflowchart LR\n${edges.join('\n')}\nn9 --> x${index}\n\`\`\`\n\n`;
+    const files = {
+      'README.md': 'x',
+      'one.md': diagram(0),
+      'all.md': Array.from({ length: 30 }, (_, index) => diagram(index)).join(''),
+    };
+    const longest = await withWorkbench({ files }, async ({ page }) => {
+      const drawn = (count: number) =>
+        page.waitForFunction(
+          (all) => document.querySelectorAll('[data-mermaid-state="ready"]').length === all,
+          count,
+          { timeout: 120_000 },
+        );
+      // The first diagram of a page loads the renderer.
+      await page.click('[data-tree-path="one.md"]');
+      await drawn(1);
+      const longestTask = await watchLongTasks(page);
+      await page.click('[data-tree-path="all.md"]');
+      await drawn(30);
+      return longestTask();
+    });
+    return { result: `${longest.toFixed(0)} ms`, ok: longest <= 200 };
+  },
+};
+
 export const redrawTree: Benchmark = {
   name: 'Drawing a tree of 20,000 files after one change in Git',
   goal: 'under 50 ms',
@@ -73,20 +116,11 @@ export const redrawTree: Benchmark = {
       ]),
     );
     const longest = await withWorkbench({ files }, async ({ page, write }) => {
-      // The browser itself reports every task that holds the page for more than 50 ms.
-      await page.evaluate(() => {
-        const { dataset } = document.documentElement;
-        new PerformanceObserver((list) => {
-          const durations = list.getEntries().map(({ duration }) => duration);
-          dataset['longestTask'] = String(
-            Math.max(Number(dataset['longestTask'] ?? 0), ...durations),
-          );
-        }).observe({ entryTypes: ['longtask'] });
-      });
+      const longestTask = await watchLongTasks(page);
       await page.click('[data-tree-path="folder-0"]');
       await write('folder-0/note-0.md', '# Changed\n');
       await page.waitForSelector('[data-tree-path="folder-0/note-0.md"] .git-change-badge');
-      return page.evaluate(() => Number(document.documentElement.dataset['longestTask'] ?? 0));
+      return longestTask();
     });
     const result = longest === 0 ? 'under 50 ms' : `${longest.toFixed(0)} ms`;
     return { result, ok: longest < 50 };

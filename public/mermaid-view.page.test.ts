@@ -134,3 +134,30 @@ test('a diagram that cannot be read says so', async () => {
   expect(element('[data-mermaid-status]').textContent).toMatch(/Open the source to inspect it/);
   expect(element('[data-mermaid-canvas]').childElementCount).toBe(0);
 });
+
+test('diagrams on the screen are drawn first, and those whose document has gone never', async () => {
+  diagrams.destroy();
+  const drawn: string[] = [];
+  diagrams = attachMermaidDiagrams(element('#root'), {
+    render: async (source, options) => {
+      drawn.push(source);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return renderMermaidDiagram(source, options);
+    },
+  });
+  const sources = ['pie\n"a": 1', 'pie\n"b": 1', 'pie\n"c": 1', 'pie\n"d": 1'];
+  element('#root').innerHTML = sources
+    .map((source) => `<div style="height: 2000px">${renderMermaidShell(source)}</div>`)
+    .join('');
+  window.scrollTo(0, 4000);
+  element('#root').lastElementChild?.remove();
+  await vi.waitFor(() => expect(drawn).toHaveLength(3), 10_000);
+  expect(drawn).toEqual([sources[0], sources[2], sources[1]]);
+});
+
+test('a small diagram stays as written, in a frame of its own height', async () => {
+  await show('flowchart LR\n a --> b --> c --> d --> e --> f --> g');
+  expect(layout()).toBe('source');
+  expect(button('smart-layout').hidden).toBe(true);
+  expect(element('figure').style.getPropertyValue('--mermaid-viewport-height')).toBe('240px');
+});

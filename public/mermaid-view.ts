@@ -7,6 +7,7 @@ import {
   MAX_VIEWPORT_HEIGHT,
   MIN_VIEWPORT_HEIGHT,
   VIEWPORT_PADDING,
+  mermaidLayoutPresentation,
   mermaidNodeOverlapCount,
   mermaidSmartLayoutCandidateOptions,
   mermaidSvgMetrics,
@@ -207,8 +208,10 @@ function updateMermaidViewportLayout(diagram: HTMLElement, diagramWidth = 0): vo
   const drawing = part(diagram, 'canvas')?.querySelector('svg');
   if (!viewport || !drawing?.hasAttribute('viewBox')) return;
   const { width, height } = drawing.viewBox.baseVal;
+  const available = diagramWidth || widthOf(viewport) || widthOf(diagram);
   const viewportHeight = mermaidViewportHeight({
-    viewportWidth: diagramWidth || widthOf(viewport) || widthOf(diagram),
+    // A small drawing is not enlarged.
+    viewportWidth: Math.min(available, width + VIEWPORT_PADDING),
     viewBoxWidth: width,
     viewBoxHeight: height,
   });
@@ -297,6 +300,10 @@ export function attachMermaidDiagrams(
   { getTheme = () => 'light', render = renderWithBundledMermaid }: MermaidDiagramsOptions = {},
 ): MermaidDiagrams {
   const records = new WeakMap<Element, DiagramRecord>();
+  /** In the order in which they came. */
+  const waiting = new Set<HTMLElement>();
+  const onScreen = new Set<Element>();
+  let isDrawing = false;
   let drag: {
     readonly diagram: HTMLElement;
     readonly pointerId: number;
@@ -326,8 +333,39 @@ export function attachMermaidDiagrams(
       diagram.dataset['mermaidHydrated'] = 'true';
       sizes.observe(diagram);
       updateMermaidView(diagram, recordOf(diagram).view, false);
-      void hydrateDiagram(diagram);
+      announceDrawing(diagram);
+      waiting.add(diagram);
+      visibility.observe(diagram);
     }
+    void drawWaiting();
+  }
+
+  function announceDrawing(diagram: HTMLElement): void {
+    const status = part(diagram, 'status');
+    recordOf(diagram).request += 1;
+    diagram.dataset['mermaidState'] = 'loading';
+    part(diagram, 'canvas')?.setAttribute('aria-busy', 'true');
+    if (!status) return;
+    status.hidden = false;
+    status.textContent = diagram.dataset['mermaidLoadingMessage'] || 'Rendering diagram…';
+  }
+
+  /** Draws one diagram after the other, those that the reader sees first. */
+  async function drawWaiting(): Promise<void> {
+    if (isDrawing) return;
+    isDrawing = true;
+    while (waiting.size > 0) {
+      const diagrams = [...waiting];
+      const diagram = diagrams.find((each) => onScreen.has(each)) ?? diagrams[0];
+      if (!diagram) break;
+      waiting.delete(diagram);
+      visibility.unobserve(diagram);
+      onScreen.delete(diagram);
+      if (diagram.isConnected) await hydrateDiagram(diagram);
+      // Its document has gone; should it come back, it begins anew.
+      else delete diagram.dataset['mermaidHydrated'];
+    }
+    isDrawing = false;
   }
 
   async function hydrateDiagram(diagram: HTMLElement): Promise<void> {
@@ -335,14 +373,8 @@ export function attachMermaidDiagrams(
     const status = part(diagram, 'status');
     if (!canvas || !status) return;
     const record = recordOf(diagram);
-    record.request += 1;
     const { request } = record;
     const isCurrent = () => record.request === request && diagram.isConnected;
-
-    diagram.dataset['mermaidState'] = 'loading';
-    canvas.ariaBusy = 'true';
-    status.hidden = false;
-    status.textContent = diagram.dataset['mermaidLoadingMessage'] || 'Rendering diagram…';
     try {
       const layout = await renderLayout(diagram, isCurrent);
       if (!layout || !isCurrent()) return;
@@ -372,8 +404,11 @@ export function attachMermaidDiagrams(
     if (!isCurrent()) return null;
 
     const original = { id: 'source', svg, metrics: mermaidSvgMetrics(svg) };
+    const viewportWidth = widthOf(part(diagram, 'viewport')) || widthOf(diagram) || 1000;
+    const fits = mermaidLayoutPresentation(original.metrics, { viewportWidth }).scale >= 1;
+    const options = fits ? [] : mermaidSmartLayoutCandidateOptions(flowchart, original.metrics);
     const alternatives: MermaidArrangement[] = [];
-    for (const option of mermaidSmartLayoutCandidateOptions(flowchart, original.metrics)) {
+    for (const option of options) {
       const { layout, direction } = option;
       // The diagram as written does not depend on an alternative that fails.
       const result = await render(source, { theme, layout, direction, includeGraph: false }).catch(
@@ -389,7 +424,7 @@ export function attachMermaidDiagrams(
     const selection = selectMermaidSmartLayout(
       { ...original, metrics: measureMermaidCandidate(svg, graph) },
       alternatives,
-      { viewportWidth: widthOf(part(diagram, 'viewport')) || widthOf(diagram) || 1000 },
+      { viewportWidth },
     );
     return {
       original,
@@ -460,6 +495,12 @@ export function attachMermaidDiagrams(
       for (const node of addedNodes) if (node instanceof Element) hydrate(node);
     }
   });
+  const visibility = new IntersectionObserver((entries) => {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) onScreen.add(target);
+      else onScreen.delete(target);
+    }
+  });
   const sizes = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) {
       const record = recordOf(target);
@@ -485,6 +526,7 @@ export function attachMermaidDiagrams(
       listeners.abort();
       additions.disconnect();
       sizes.disconnect();
+      visibility.disconnect();
     },
   };
 }

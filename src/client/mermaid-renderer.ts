@@ -101,6 +101,9 @@ export function mermaidConfiguration(
   };
 }
 
+/** Lets the page answer clicks and keys between two drawings. */
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
 let renderCount = 0;
 let lastRender: Promise<unknown> = Promise.resolve();
 
@@ -115,7 +118,7 @@ export async function renderMermaidDiagram(
     throw new Error('Mermaid source exceeds the supported size.');
   }
   const render = lastRender.then(() => renderNow(text, options));
-  lastRender = render.catch(() => {});
+  lastRender = render.catch(() => {}).then(pause);
   return render;
 }
 
@@ -134,6 +137,7 @@ async function renderNow(
     throw new Error('Mermaid source is invalid.');
   }
   const graph = includeGraph && flowchart ? await graphOf(text) : null;
+  await pause();
   renderCount += 1;
   const id = `tessen-mermaid-${Date.now().toString(36)}-${renderCount}`;
   const { svg } = await mermaid.render(id, text);

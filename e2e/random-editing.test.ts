@@ -76,6 +76,7 @@ interface Step {
   readonly name: string;
   /** May lead anywhere in the text. */
   readonly isUndo?: boolean;
+  readonly isTyped?: boolean;
   readonly run: (page: Page) => Promise<void>;
 }
 
@@ -118,6 +119,7 @@ function randomStep(random: Random): Step {
   return {
     name: `key ${key}`,
     isUndo: /^Control\+[zy]$/.test(key),
+    isTyped: true,
     run: (page) => page.keyboard.press(key),
   };
 }
@@ -127,6 +129,9 @@ interface Place {
   /** The lines that the next step may change, counted from 0; what it shows as being edited. */
   readonly from: number;
   readonly to: number;
+  /** Blocks whose lines are not shown. */
+  readonly hidden: readonly string[];
+  readonly isEditInSight: boolean;
 }
 
 /** What the editor shows as being edited: selected cells or a component, else the cursor's lines. */
@@ -135,27 +140,40 @@ async function placeOfEditing(page: Page): Promise<Place> {
   return page.evaluate(() => {
     const { view } = window;
     const { doc, selection } = view.state;
-    const text = doc.toString();
-    const selected = document
-      .querySelector('.cm-live-table .is-selected, .cm-live-table .is-editing')
-      ?.closest<HTMLElement>('.cm-live-block-preview');
-    const preview =
-      selected ?? document.querySelector<HTMLElement>('.cm-live-block-preview-mdx.is-selected');
-    if (preview) {
-      const { liveBlockStart, liveBlockEnd } = preview.dataset;
-      return { text, from: Number(liveBlockStart) - 1, to: Number(liveBlockEnd) - 1 };
-    }
-    // At its edges a line may be joined with the next one.
-    const { from, to } = selection.main;
+    const linesOf = ({ dataset }: HTMLElement) => ({
+      first: Number(dataset['liveBlockStart']),
+      last: Number(dataset['liveBlockEnd']),
+    });
+    const previews = Array.from(
+      document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
+      (preview) => ({
+        ...linesOf(preview),
+        isSelected: preview.matches('.is-selected, :has(.cm-live-table .is-selected, .is-editing)'),
+      }),
+    );
+
+    const { from, to, head } = selection.main;
     const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
+    const selected = previews.find(({ isSelected }) => isSelected);
     const isHidden = (line: number) =>
-      Array.from(document.querySelectorAll<HTMLElement>('.cm-live-block-preview')).some(
-        ({ dataset }) =>
-          Number(dataset['liveBlockStart']) <= line && line <= Number(dataset['liveBlockEnd']),
-      );
-    const before = from === first.from && !isHidden(first.number - 1) ? 1 : 0;
-    const after = to === last.to && !isHidden(last.number + 1) ? 1 : 0;
-    return { text, from: first.number - 1 - before, to: last.number - 1 + after };
+      previews.some((preview) => preview.first <= line && line <= preview.last);
+    // At its edges a line may be joined with the next one.
+    const edited = selected ?? {
+      first: first.number - (from === first.from && !isHidden(first.number - 1) ? 1 : 0),
+      last: last.number + (to === last.to && !isHidden(last.number + 1) ? 1 : 0),
+    };
+    const cursor = view.coordsAtPos(head);
+    const { top, bottom } = view.scrollDOM.getBoundingClientRect();
+    return {
+      text: doc.toString(),
+      from: edited.first - 1,
+      to: edited.last - 1,
+      hidden: previews
+        .filter((preview) => preview !== selected && (from === to || preview.last < first.number))
+        .map((preview) => doc.sliceString(doc.line(preview.first).from, doc.line(preview.last).to)),
+      isEditInSight:
+        selected !== undefined || (cursor !== null && cursor.bottom > top && cursor.top < bottom),
+    };
   });
 }
 
@@ -173,6 +191,8 @@ function expectOnlyPlaceChanged(place: Place, text: string, message: string): vo
     unnumbered(after.slice(Math.max(head.length, after.length - tail.length))),
     `below: ${message}`,
   ).toBe(unnumbered(tail));
+  const lost = place.hidden.find((block) => !`\n${text}\n`.includes(`\n${block}\n`));
+  expect(lost, `hidden: ${message}`).toBe(undefined);
 }
 
 async function editAtRandom(page: Page, seed: number): Promise<void> {
@@ -195,8 +215,10 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
     names.push(step.name);
     await step.run(page);
     const next = await placeOfEditing(page);
-    if (!step.isUndo) {
-      expectOnlyPlaceChanged(place, next.text, `seed ${seed}\n${names.join('\n')}`);
+    const message = `seed ${seed}\n${names.join('\n')}`;
+    if (!step.isUndo) expectOnlyPlaceChanged(place, next.text, message);
+    if (step.isTyped && next.text !== place.text) {
+      expect(next.isEditInSight, `out of sight: ${message}`).toBe(true);
     }
     place = next;
   }

@@ -1,9 +1,9 @@
 import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap } from '@codemirror/commands';
-import { markdown } from '@codemirror/lang-markdown';
+import { insertNewlineContinueMarkupCommand, markdown } from '@codemirror/lang-markdown';
 import { bracketMatching, indentOnInput } from '@codemirror/language';
 import { highlightSelectionMatches } from '@codemirror/search';
-import { EditorState, type Extension } from '@codemirror/state';
+import { EditorState, type Extension, Prec } from '@codemirror/state';
 import {
   crosshairCursor,
   drawSelection,
@@ -37,6 +37,12 @@ export const baseSetup: Extension = [
   highlightActiveLine(),
   highlightSelectionMatches(),
   keymap.of([...closeBracketsKeymap, ...defaultKeymap, ...historyKeymap]),
+  // Enter on an empty item ends the list, also on the second one.
+  Prec.high(
+    keymap.of([
+      { key: 'Enter', run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+    ]),
+  ),
   // The page makes the links of pasted addresses.
   markdown({ pasteURLAsLink: false, extensions: [frontmatterSyntax, Strikethrough] }),
   EditorView.lineWrapping,

@@ -27,7 +27,7 @@ const sourceTheme = inBothThemes({
   '&': { '--active-line': 'var(--panel-weak)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { paddingInlineStart: 'var(--source-line-gutter-inset)' },
-  '.cm-content': { caretColor: 'var(--text)' },
+  '.cm-content': { paddingInlineEnd: 'var(--source-line-gutter-gap)', caretColor: 'var(--text)' },
   '.cm-cursor, .cm-dropCursor': { borderLeftColor: 'var(--text)' },
   '.cm-line': { paddingInline: '0' },
   '.cm-gutters': {

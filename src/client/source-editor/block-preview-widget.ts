@@ -84,7 +84,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
     const card = document.createElement('div');
     card.className = 'cm-live-block-preview-card';
     card.innerHTML = livePreviewHtmlForBlock(block.source, renderOptions);
-    enhanceImageLoadStates(card, renderOptions);
+    enhanceImageLoadStates(card, { locale: renderOptions.locale ?? 'en' });
     container.append(card);
 
     if (block.type === 'mermaid') keepPresses(container, view);

@@ -156,8 +156,8 @@ export function updatedLiveSections(
   { fromLine, oldEnd, newEnd }: LineChange,
 ): readonly LiveSection[] {
   // The line before decides with the changed one whether a table starts there or ends.
-  const isTouched = ({ type, endLine }: LiveSection) =>
-    type === 'unclosed-component' || type === 'unfinished-component' || endLine >= fromLine - 1;
+  const isTouched = (section: LiveSection) =>
+    isOpenComponent(section) || section.endLine >= fromLine - 1;
   const firstTouched = sections.findIndex(isTouched);
   const start = Math.max(
     1,

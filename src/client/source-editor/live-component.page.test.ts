@@ -25,6 +25,7 @@ beforeEach(async () => {
 });
 
 test('a pressed component is selected, and keys leave the text at the cursor alone', async () => {
+  page.view.contentDOM.blur();
   await press(chart());
   expect(selected()).toEqual([chart()]);
   expect(toolbarOf(chart())?.hidden).toBe(false);

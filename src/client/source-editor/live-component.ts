@@ -176,7 +176,10 @@ export function createLiveMdxComponentInteraction({
       if (isOther) bringCursorTo(preview);
       selection = { startLine, component: preview.dataset['liveMdxComponent'] ?? '' };
       if (isOther) onSelect(selection);
-      if (!closestElement(event.target, NATIVE_CONTROL)) event.preventDefault();
+      if (!closestElement(event.target, NATIVE_CONTROL)) {
+        event.preventDefault();
+        getView()?.focus();
+      }
       refresh();
     },
 

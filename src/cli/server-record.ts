@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { isJsonObject, type JsonObject } from '../content/json-value.js';
@@ -48,9 +48,11 @@ export async function writeServerRecord({ repoRoot, port, repoId }: ServerRecord
   };
   const file = path.join(SERVER_RECORD_DIR, recordName(repoRoot));
   await mkdir(SERVER_RECORD_DIR, { recursive: true, mode: 0o700 });
-  // Never written through a link that somebody else may have put here.
-  await rm(file, { force: true });
-  await writeFile(file, `${JSON.stringify(record, null, 2)}\n`, { flag: 'wx' });
+  // Another launcher may read it at any moment; and it replaces a link instead of following it.
+  const next = `${file}.${process.pid}`;
+  await rm(next, { force: true });
+  await writeFile(next, `${JSON.stringify(record, null, 2)}\n`, { flag: 'wx' });
+  await rename(next, file);
 }
 
 async function readJson(file: string): Promise<unknown> {

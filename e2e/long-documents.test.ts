@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const PARTS = 1500;
+/** Six lines each; the heading, the text and two items have a number. */
+const LONG = Array.from(
+  { length: PARTS },
+  (_, index) => `## Part ${index}\n\nSome text.\n\n- one\n- two\n`,
+).join('');
+const LAST_LINE = PARTS * 6;
+
+const FILES = { 'README.md': '# Short\n\n[long](long.md)\n', 'long.md': LONG };
+
+test('a long document is whole wherever the reader wants to go', async () => {
+  const { page, origin, errors } = await openWorkbench({ files: FILES, address: '/?file=long.md' });
+  await page.waitForSelector('#document-content h2');
+  expect(await page.locator('.outline-link').count()).toBe(PARTS);
+
+  await page.click(`[data-outline-target="part-${PARTS - 1}"]`);
+  const lastHeading = page.locator(`#part-${PARTS - 1}`);
+  await expect.poll(() => lastHeading.boundingBox()).toMatchObject({ height: expect.any(Number) });
+
+  // Beside the number, not on it.
+  const item = page.locator(`[data-source-list-line="${LAST_LINE}"]`);
+  const number = page.locator(`[data-source-line="${LAST_LINE}"]`);
+  await number.waitFor();
+  const place = await item.boundingBox();
+  const column = await number.boundingBox();
+  await page.mouse.click((column?.x ?? 0) - 4, (place?.y ?? 0) + (place?.height ?? 0) / 2);
+  await page.waitForSelector(`.is-selected[data-source-line="${LAST_LINE}"]`);
+
+  const line = LAST_LINE / 2 - 5;
+  await page.goto(`${origin}/?file=long.md#L${line}`);
+  const selected = page.locator(`.is-selected[data-source-line="${line}"]`);
+  await selected.waitFor();
+  expect((await selected.boundingBox())?.y).toBeLessThan(200);
+  expect(errors).toEqual([]);
+});
+
+test('Tab and print find all of a long document, the next document nothing of it', async () => {
+  const { page } = await openWorkbench({ files: FILES, address: '/?file=long.md' });
+  const numbers = page.locator('.source-line-button');
+  await page.waitForSelector('#document-content h2');
+  expect(await numbers.count()).toBeLessThan(PARTS * 4);
+  await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')));
+  expect(await page.locator('#document-content h2').count()).toBe(PARTS);
+  expect(await page.locator('.document-part.is-postponed').count()).toBe(0);
+
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1');
+  await page.click('text=long');
+  await page.waitForSelector('#document-content h2');
+  await page.keyboard.press('Tab');
+  expect(await numbers.count()).toBe(PARTS * 4);
+
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1');
+  await page.click('text=long');
+  await page.waitForSelector('#document-content h2');
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1');
+  await page.waitForTimeout(300);
+  expect(await page.locator('#document-content h2').count()).toBe(0);
+});

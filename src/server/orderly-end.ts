@@ -6,6 +6,9 @@ import { sendFailure } from './http/answers.js';
 
 const PATIENCE_MS = 10_000;
 
+/** A page that is closed together with its server sends its last words at this moment. */
+const LAST_WORDS_MS = 250;
+
 /** Lets a server end between two changes of the repository instead of in the middle of one. */
 export interface OrderlyEnd {
   /** Lets a change run and its answer leave, unless the server is ending. */
@@ -17,8 +20,11 @@ export interface OrderlyEnd {
 export function createOrderlyEnd(): OrderlyEnd {
   const running = new Set<Promise<void>>();
   let ending: Promise<void> | undefined;
+  let isClosed = false;
 
   async function end(server: Server): Promise<void> {
+    await wait(LAST_WORDS_MS);
+    isClosed = true;
     // One that never listened is closed already, and says so with an error.
     const closed = new Promise<unknown>((resolve) => server.close(resolve));
     await Promise.race([Promise.all(running), wait(PATIENCE_MS, undefined, { ref: false })]);
@@ -28,7 +34,7 @@ export function createOrderlyEnd(): OrderlyEnd {
 
   return {
     runChange(response, answer) {
-      if (ending) {
+      if (isClosed) {
         const message = 'This server is ending and takes no more changes.';
         return sendFailure(response, new HttpStatusError(503, message, 'server_ending'));
       }

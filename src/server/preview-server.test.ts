@@ -60,7 +60,7 @@ test('a server that ends lets a change finish, and does not wait for who only li
   const server = await useTestServer(undefined, {
     saveDesktopPreferences: async () => {
       ended = server.server.end();
-      await wait(50);
+      await wait(300);
       return {};
     },
   });

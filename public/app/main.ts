@@ -10,6 +10,7 @@ import {
   loadTree,
   loadWorktrees,
 } from './actions/refresh-repository.js';
+import { offerPdfExport } from './actions/pdf-export.js';
 import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';
@@ -68,6 +69,7 @@ applyAppearancePreferences(startValues.userPreferences);
 applyShortcutTooltips();
 hideWaitingControls();
 wireEvents();
+offerPdfExport();
 migrateStoredTheme();
 restoreLayout();
 try {

@@ -10,7 +10,7 @@ import type { TelemetryUploadScheduler } from './telemetry/upload-scheduler.js';
 import type { UpdateCheckScheduler } from './updates/check-schedule.js';
 import type { DesktopUpdateController, UpdateResult } from './updates/controller.js';
 import { desktopUpdatesEnabled } from './updates/development-handoff.js';
-import type { UpdateStatus } from './updates/types.js';
+import type { UpdateStatus } from '../types/update-status.js';
 
 /** The server of the open repository. */
 export interface DesktopServerHandle {

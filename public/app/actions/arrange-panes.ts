@@ -2,6 +2,7 @@ import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { drawSidebarCollapsed, persistLayout } from '../frame/layout.js';
+import { setSidebarTab } from './choose-view.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { focusTreeItem, treeItemByPath, visibleTreeItems } from '../sidebar/tree-focus.js';
 
@@ -24,4 +25,11 @@ export function focusFileTree(): void {
   if (state.sidebarCollapsed) setSidebarCollapsed(false);
   const item = treeItemByPath(state.currentFile) ?? visibleTreeItems()[0];
   if (item) focusTreeItem(item);
+}
+
+export function focusFileSearch(): void {
+  if (state.sidebarCollapsed) setSidebarCollapsed(false);
+  setSidebarTab('all');
+  elements.treeFilter.focus({ preventScroll: true });
+  elements.treeFilter.select();
 }

@@ -1,13 +1,59 @@
+// Where a file is found outside the workbench: other programs, the file manager, the code host.
+import { recordTelemetryFeature } from '../../telemetry.js';
+import { writeClipboard } from '../core/clipboard.js';
+import { canEditCurrentRepo } from '../core/edit-right.js';
 import { apiUrl, postJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { canEditCurrentRepo } from '../core/edit-right.js';
 
-/** Opens the shown file with the program that the system has for it. */
+async function askSystem(url: string, failureKey: string): Promise<void> {
+  const answer = await postJson(url, {}).catch(() => null);
+  if (!answer?.ok) showCopyToast(t(failureKey));
+}
+
+/** Opens a file with the program that the system has for it. */
+export async function openPathWithSystem(file: string): Promise<void> {
+  await askSystem(apiUrl('/api/open-source', { file }), 'toast.openSystemFailed');
+}
+
+export async function revealPathInFinder(path: string): Promise<void> {
+  await askSystem(apiUrl('/api/reveal-path', { path }), 'toast.revealFailed');
+}
+
+export async function copyPathValue(path: string): Promise<void> {
+  const isCopied = await writeClipboard(path).then(
+    () => true,
+    () => false,
+  );
+  showCopyToast(t(isCopied ? 'toast.pathCopied' : 'toast.copyFailed'));
+}
+
+export function openGithubUrl(githubUrl: string | null | undefined): void {
+  if (!githubUrl) {
+    recordTelemetryFeature('github.open', { result: 'error' });
+    showCopyToast(t('toast.noGitHubLink'));
+    return;
+  }
+  window.open(githubUrl, '_blank', 'noopener');
+  recordTelemetryFeature('github.open', { result: 'success' });
+  showCopyToast(t('toast.openedGitHub'));
+}
+
+const shownPath = () => state.currentDocument?.path ?? '';
+
 export async function openCurrentSource(): Promise<void> {
-  const file = state.currentDocument?.path;
-  if (!file || !canEditCurrentRepo()) return;
-  const answer = await postJson(apiUrl('/api/open-source', { file }), {}).catch(() => null);
-  if (!answer?.ok) showCopyToast(t('toast.openSystemFailed'));
+  if (shownPath() && canEditCurrentRepo()) await openPathWithSystem(shownPath());
+}
+
+export async function revealCurrentFile(): Promise<void> {
+  if (shownPath() && canEditCurrentRepo()) await revealPathInFinder(shownPath());
+}
+
+export async function copyCurrentPath(): Promise<void> {
+  if (shownPath()) await copyPathValue(shownPath());
+}
+
+export function openCurrentGithub(): void {
+  openGithubUrl(state.currentDocument?.githubUrl);
 }

@@ -70,3 +70,14 @@ export function giveUpUnsavedText(): void {
 export function dropGivenUpText(): void {
   if (state.unsavedText?.isGivenUp) state.unsavedText = null;
 }
+
+/** The file of the shown document has another name from here on. */
+export function moveShownDocument(fromPath: string, toPath: string): void {
+  const { currentDocument, unsavedText } = state;
+  if (currentDocument?.path !== fromPath) return;
+  state.currentDocument = { ...currentDocument, path: toPath };
+  state.currentFile = toPath;
+  state.editorPath = toPath;
+  if (unsavedText?.path !== fromPath) return;
+  state.unsavedText = { ...unsavedText, path: toPath, url: documentUrl(toPath) };
+}

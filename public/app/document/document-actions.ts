@@ -1,4 +1,8 @@
-import { canEditCurrentDocument, isMarkdownDocument } from '../core/edit-right.js';
+import {
+  canEditCurrentDocument,
+  canEditCurrentRepo,
+  isMarkdownDocument,
+} from '../core/edit-right.js';
 import { elements, modeButtons } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
 import { t } from '../core/start-values.js';
@@ -14,6 +18,9 @@ export function updateDocumentActions(): void {
       button.disabled = !canEditCurrentDocument();
     }
   }
+  elements.documentActionsMore.disabled = state.currentDocument === null;
+  elements.documentNew.disabled = !canEditCurrentRepo();
+  elements.emptyNewDocument.disabled = !canEditCurrentRepo();
   const isShareable = state.currentDocument !== null && isMarkdownDocument();
   elements.documentFavoriteToggle.hidden = !isShareable;
   elements.copyShareLink.hidden = !isShareable;

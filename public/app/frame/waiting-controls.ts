@@ -5,12 +5,6 @@ import { elements } from '../core/elements.js';
  * feature takes its controls off this list when it comes.
  */
 export function hideWaitingControls(): void {
-  const waiting = [
-    elements.documentNew,
-    elements.emptyNewDocument,
-    elements.documentActionsMore,
-    elements.addSelectionAgentContext,
-    elements.agentContextWidget,
-  ];
+  const waiting = [elements.addSelectionAgentContext, elements.agentContextWidget];
   for (const control of waiting) control.hidden = true;
 }

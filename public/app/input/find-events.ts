@@ -1,15 +1,4 @@
-import { elements } from '../core/elements.js';
-import { closeDocumentSearch, moveDocumentSearch, openDocumentSearch } from '../document/find.js';
-
-/** In place of the browser's own search, which finds the sidebar too and not what an editor hides. */
-export function handleFindShortcut(event: KeyboardEvent): void {
-  const { key, metaKey, ctrlKey, shiftKey, altKey, isComposing, target } = event;
-  if (key.toLowerCase() !== 'f' || metaKey === ctrlKey || shiftKey || altKey || isComposing) return;
-  if (target instanceof Node && elements.appDialog.contains(target)) return;
-  event.preventDefault();
-  event.stopPropagation();
-  openDocumentSearch();
-}
+import { closeDocumentSearch, moveDocumentSearch } from '../document/find.js';
 
 export function handleDocumentSearchKeydown(event: KeyboardEvent): void {
   if (event.isComposing) return;

@@ -1,33 +1,57 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
-import { elements } from '../core/elements.js';
-import { state } from '../core/state.js';
 import { clearLineSelection } from '../actions/select-lines.js';
-import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
+import { elements } from '../core/elements.js';
+import { closeFileActionMenu } from '../core/menu.js';
+import { state } from '../core/state.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
+import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
 
-const isInside = (element: HTMLElement, target: EventTarget | null): boolean =>
-  target instanceof Node && element.contains(target);
+interface Surface {
+  readonly isOpen: () => boolean;
+  readonly close: (how: { readonly restoreFocus: boolean }) => void;
+  /** Gets the focus when Escape closes the surface. */
+  readonly opener?: HTMLElement;
+  /** A click in one of these does not close it. */
+  readonly inside?: readonly Element[];
+}
+
+/** Escape closes the first one that is open. */
+const SURFACES: readonly Surface[] = [
+  {
+    isOpen: () => state.openMenu !== null,
+    close: closeFileActionMenu,
+    inside: [elements.fileActionMenu, elements.documentActionsMore],
+  },
+  {
+    isOpen: () => !elements.worktreeSwitcherMenu.hidden,
+    close: closeWorktreeSwitcher,
+    opener: elements.worktreeSwitcherToggle,
+    inside: [elements.worktreeSwitcher],
+  },
+  {
+    isOpen: () => !elements.frontmatterFilterPopover.hidden,
+    close: hideFrontmatterFilterPopover,
+    opener: elements.frontmatterFilterToggle,
+    inside: [elements.treeControls],
+  },
+  { isOpen: () => state.selectedLines.size > 0, close: clearLineSelection },
+];
 
 export function handleDocumentKeydown(event: KeyboardEvent): void {
-  if (event.key !== 'Escape') return;
-  if (!elements.worktreeSwitcherMenu.hidden) {
-    event.preventDefault();
-    closeWorktreeSwitcher();
-    elements.worktreeSwitcherToggle.focus();
-  } else if (!elements.frontmatterFilterPopover.hidden) {
-    event.preventDefault();
-    hideFrontmatterFilterPopover();
-    elements.frontmatterFilterToggle.focus();
-  } else if (state.selectedLines.size > 0 && !isInside(elements.appDialog, event.target)) {
-    event.preventDefault();
-    clearLineSelection();
-  }
+  if (event.key !== 'Escape' || event.composedPath().includes(elements.appDialog)) return;
+  const surface = SURFACES.find(({ isOpen }) => isOpen());
+  if (!surface) return;
+  event.preventDefault();
+  surface.close({ restoreFocus: true });
+  surface.opener?.focus();
 }
 
 export function handleDocumentChromeClick(event: MouseEvent): void {
-  // The clicked button may have gone by now.
+  // The clicked button may have gone by now, but not from the event's path.
   const path = event.composedPath();
-  if (!path.includes(elements.treeControls)) hideFrontmatterFilterPopover();
-  if (elements.worktreeSwitcherMenu.hidden || path.includes(elements.worktreeSwitcher)) return;
-  closeWorktreeSwitcher();
+  for (const { isOpen, close, inside } of SURFACES) {
+    if (inside && isOpen() && !inside.some((element) => path.includes(element))) {
+      close({ restoreFocus: false });
+    }
+  }
 }

@@ -1,5 +1,6 @@
 import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { focusFileTree } from '../actions/arrange-panes.js';
+import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
 import { elements } from '../core/elements.js';
 import {
@@ -9,6 +10,7 @@ import {
   visibleTreeItems,
 } from '../sidebar/tree-focus.js';
 import { toggleTreeDirectory } from '../sidebar/tree.js';
+import { isRegularFile } from './menus.js';
 
 async function openFileFromTree(
   path: string,
@@ -73,6 +75,9 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
       break;
     case 'Enter':
       activateTreeItem(item);
+      break;
+    case 'F2':
+      if (isRegularFile(item)) void promptRenameFile(item.dataset['treePath'] ?? '');
       break;
     default:
       return;

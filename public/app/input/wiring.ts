@@ -18,6 +18,10 @@ import {
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
+import {
+  newDocumentLocationFromCurrent,
+  promptNewDocument,
+} from '../actions/files/create-entry.js';
 import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
 import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
 import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
@@ -26,6 +30,7 @@ import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
 import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
+import { handleFileActionMenuClick, handleFileActionMenuKeydown } from '../core/menu.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
@@ -39,6 +44,7 @@ import {
 } from '../document/scroll.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
+import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import {
   closeGitSyncPanel,
@@ -54,10 +60,21 @@ import {
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
-import { handleDesktopPreferencesEvent } from './desktop-events.js';
+import { handleAppShortcutKeydown } from './commands.js';
+import {
+  handleDesktopPreferencesEvent,
+  handleDesktopShortcutEvent,
+  handleDesktopUpdateStatusEvent,
+} from './desktop-events.js';
 import { finishDocumentForTab, handleDocumentClick } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
-import { handleDocumentSearchKeydown, handleFindShortcut } from './find-events.js';
+import { handleDocumentSearchKeydown } from './find-events.js';
+import {
+  handleDocumentTabsContextMenu,
+  handleFileTreeContextMenu,
+  rememberFocusBeforePress,
+  showCurrentDocumentActionsMenu,
+} from './menus.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import {
   handleSidebarTabClick,
@@ -86,6 +103,7 @@ export function wireEvents(): void {
   onClick(elements.historyBack, () => moveActiveDocumentTabHistory(-1));
   onClick(elements.historyForward, () => moveActiveDocumentTabHistory(1));
   elements.documentTabs.addEventListener('click', handleDocumentTabsClick);
+  elements.documentTabs.addEventListener('contextmenu', handleDocumentTabsContextMenu);
   attachTabDrag();
   elements.documentTabs.addEventListener('wheel', handleDocumentTabsWheel, { passive: false });
   for (const button of modeButtons) {
@@ -101,6 +119,8 @@ export function wireEvents(): void {
   elements.fileTree.addEventListener('toggle', handleFileTreeToggle, { capture: true });
   elements.fileTree.addEventListener('keydown', handleFileTreeKeydown);
   elements.fileTree.addEventListener('focusin', rememberTreeFocus);
+  elements.fileTree.addEventListener('pointerdown', rememberFocusBeforePress, { capture: true });
+  elements.fileTree.addEventListener('contextmenu', handleFileTreeContextMenu);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);
   elements.treeFilter.addEventListener('input', () => searchTree(elements.treeFilter.value));
   elements.treeFilter.addEventListener('keydown', handleTreeFilterKeydown);
@@ -120,10 +140,13 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
+  onClick(elements.documentNew, () => promptNewDocument(newDocumentLocationFromCurrent()));
+  onClick(elements.emptyNewDocument, () => promptNewDocument());
+  elements.documentActionsMore.addEventListener('click', showCurrentDocumentActionsMenu);
   onClick(elements.documentFavoriteToggle, toggleCurrentDocumentFavorite);
   onClick(elements.copyShareLink, copyCurrentShareLink);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
-  document.addEventListener('keydown', handleFindShortcut, { capture: true });
+  document.addEventListener('keydown', handleAppShortcutKeydown, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('keydown', finishDocumentForTab, { capture: true });
   document.addEventListener('click', handleDocumentChromeClick);
@@ -144,7 +167,9 @@ export function wireEvents(): void {
   connectSourceEditor(editorCallbacks);
   onClick(elements.unsavedTextCompare, compareVersions);
 
-  // Dialogs
+  // Menu and dialogs
+  elements.fileActionMenu.addEventListener('click', handleFileActionMenuClick);
+  elements.fileActionMenu.addEventListener('keydown', handleFileActionMenuKeydown);
   elements.gitSyncPanel.addEventListener('click', handleGitSyncPanelBackdropClick);
   elements.gitSyncClose.addEventListener('click', closeGitSyncPanel);
   onClick(elements.gitSyncCopyPrompt, copyGitSyncAgentPrompt);
@@ -163,6 +188,9 @@ export function wireEvents(): void {
   window.addEventListener('resize', positionFrontmatterFilterPopover);
   window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
+  window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);
+  window.addEventListener('tessen-desktop-update-status', handleDesktopUpdateStatusEvent);
+  elements.desktopUpdateAction.addEventListener('click', requestDesktopUpdateInstall);
   document.addEventListener('visibilitychange', handleWatchVisibilityChange);
   systemColorSchemeQuery?.addEventListener('change', handleSystemColorSchemeChange);
   for (const type of ['pointerdown', 'keydown']) {

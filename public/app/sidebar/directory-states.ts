@@ -37,6 +37,15 @@ export function seedInitialTreeDirectoryExpansion(): void {
   state.expandedTreeDirectories = new Set([...state.expandedTreeDirectories, ...wanted]);
 }
 
+/** Opens folders for good, so that something in them can be seen. */
+export function openTreeDirectories(directoryPaths: readonly string[]): void {
+  const collapsed = new Set(state.collapsedTreeDirectories);
+  for (const path of directoryPaths) collapsed.delete(path);
+  state.collapsedTreeDirectories = collapsed;
+  state.expandedTreeDirectories = new Set([...state.expandedTreeDirectories, ...directoryPaths]);
+  persistTreeDirectoryState();
+}
+
 /** What the user opens and closes during a search ends with it. */
 export function recordTreeDirectoryToggle(directoryPath: string, open: boolean): void {
   if (isTreeTextSearchActive()) {

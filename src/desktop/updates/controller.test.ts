@@ -7,7 +7,7 @@ import { createMemoryShell } from '../shell/memory.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import { createDesktopUpdateController, type UpdateControllerOptions } from './controller.js';
 import type { UpdatePreferences } from './remembered-versions.js';
-import type { UpdateStatus } from './types.js';
+import type { UpdateStatus } from '../../types/update-status.js';
 
 let feed: Server;
 let baseUrl = '';

@@ -1,6 +1,7 @@
 import type { DevelopmentHandoffReceipt } from './development-handoff.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
-import type { UpdateManifest, UpdateStatus } from './types.js';
+import type { UpdateStatus } from '../../types/update-status.js';
+import type { UpdateManifest } from './types.js';
 
 export type Trigger = 'manual' | 'automatic';
 

@@ -102,6 +102,16 @@ function followSave(answer: WriteAnswer): void {
   recordTelemetryFeature('editing.activity', { mode: state.mode });
 }
 
+/** Lets saves wait while their file gets another name; what is typed meanwhile goes to the new one. */
+export function holdSaves<Result>(work: () => Promise<Result>): Promise<Result> {
+  const done = lastWrite.then(work);
+  lastWrite = done.then(
+    () => true,
+    () => true,
+  );
+  return done;
+}
+
 async function saveAll(): Promise<void> {
   while (state.unsavedText) {
     if (await syncSourceToDisk()) continue;

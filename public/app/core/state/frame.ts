@@ -18,7 +18,47 @@ export interface ActiveDialog {
   readonly resolve: (result: AppDialogResult) => void;
 }
 
+export type MenuItemId =
+  | 'close-tab'
+  | 'close-others'
+  | 'close-right'
+  | 'close-all'
+  | 'copy-share'
+  | 'toggle-favorite'
+  | 'reveal-tree'
+  | 'new-document'
+  | 'new-folder'
+  | 'rename-file'
+  | 'delete-path'
+  | 'open-new-tab'
+  | 'reveal-finder'
+  | 'copy-path'
+  | 'open-github'
+  | 'open-system'
+  | 'remove-repository';
+
+export interface MenuItem {
+  readonly id: MenuItemId;
+  readonly label: string;
+  /** In the neutral form, such as "Command+D". */
+  readonly shortcuts?: readonly string[];
+  readonly disabled?: boolean;
+  /** Only for an item that is on or off. */
+  readonly checked?: boolean;
+  readonly run: () => unknown;
+}
+
+/** Null stands for a line between items. */
+export type MenuEntry = MenuItem | null;
+
+export interface OpenMenu {
+  readonly items: readonly MenuItem[];
+  readonly returnFocus: Element | null;
+  readonly opener: HTMLElement | undefined;
+}
+
 export interface FrameState {
+  openMenu: OpenMenu | null;
   colorMode: UserPreferences['colorMode'];
   /** The colours in effect, after the system had its say. */
   theme: ColorScheme;
@@ -44,6 +84,7 @@ export function frameState({ userPreferences, desktopPreferences }: StartValues)
     }),
     sidebarCollapsed: false,
     documentOutlineCollapsed: false,
+    openMenu: null,
     activeDialog: null,
     desktopPreferences: desktopPreferences ?? {},
     desktopPreferencesAvailable: desktopPreferences !== null,

@@ -1,0 +1,101 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const FILES = {
+  'README.md': '# Team notes\n\nSee [the plan](docs/plan.md).\n',
+  'docs/plan.md': '# Plan\n',
+};
+
+test('a file is made, renamed with its links, and deleted from the menus', async () => {
+  const { page, root } = await openWorkbench({ files: FILES });
+  const confirm = page.locator('#app-dialog-confirm');
+  await page.click('summary:has-text("docs")', { button: 'right' });
+  await page.click('[data-file-action="new-document"]');
+  await page.fill('[data-dialog-field="name"]', 'plan');
+  await confirm.click();
+  // A name that is taken comes back with the reason.
+  await page.waitForFunction(() =>
+    document.querySelector('#app-dialog-message')?.textContent?.includes('\n'),
+  );
+  await page.fill('[data-dialog-field="name"]', 'Hiring');
+  await confirm.click();
+  await page.waitForSelector('.document-tab.is-active:has-text("Hiring.md")');
+  await page.keyboard.type('We look for Eve.');
+  await expect
+    .poll(() => readFile(path.join(root, 'docs/Hiring.md'), 'utf8'), { timeout: 10_000 })
+    .toContain('Eve');
+
+  const row = page.locator('[data-tree-path="docs/plan.md"]');
+  await row.focus();
+  await page.keyboard.press('F2');
+  await page.fill('#app-dialog-input', 'budget.md');
+  await confirm.click();
+  await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
+  await confirm.click();
+  await page.waitForSelector('[data-tree-path="docs/budget.md"].has-operation-feedback');
+  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toContain('(docs/budget.md)');
+
+  await page.click('[data-tree-path="docs/Hiring.md"]', { button: 'right' });
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await confirm.click();
+  await page.waitForSelector('.document-tab.is-active:has-text("README.md")');
+  expect(existsSync(path.join(root, 'docs/Hiring.md'))).toBe(false);
+});
+
+test('what is typed while a file gets another name goes to the new one', async () => {
+  const { page, root } = await openWorkbench({ files: FILES, address: '/?file=docs/plan.md' });
+  await page.keyboard.press('Control+s');
+  await page.waitForSelector('.cm-content');
+  await page.route('**/api/rename-file?*', async (route) => {
+    await new Promise((resolve) => void setTimeout(resolve, 300));
+    await route.continue();
+  });
+  await page.click('[data-tree-path="docs/plan.md"]', { button: 'right' });
+  await page.click('[data-file-action="rename-file"]');
+  await page.fill('#app-dialog-input', 'budget.md');
+  await page.click('#app-dialog-confirm');
+  await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
+  await page.click('#app-dialog-confirm');
+  await page.click('.cm-line');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('More.');
+  await page.waitForSelector('.document-tab.is-active:has-text("budget.md")');
+  await expect
+    .poll(() => readFile(path.join(root, 'docs/budget.md'), 'utf8'), { timeout: 10_000 })
+    .toBe('# Plan\nMore.');
+  expect(existsSync(path.join(root, 'docs/plan.md'))).toBe(false);
+});
+
+test('every command has its keys, and an open menu comes first', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const press = (keys: string) => page.keyboard.press(keys);
+  await press('Control+b');
+  expect(await page.locator('#workspace-sidebar').isVisible()).toBe(false);
+  await press('Control+k');
+  await page.keyboard.type('plan');
+  await press('Enter');
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
+  await press('Control+[');
+  await page.waitForSelector('#document-content h1:text-is("Team notes")');
+  await press('Alt+2');
+  await page.waitForSelector('#sidebar-tab-favorites.is-active');
+  await press('Control+d');
+  await page.click('[data-tree-path="README.md"]', { button: 'right' });
+  await press('Control+Enter');
+  const tabs = page.locator('.document-tab');
+  await tabs.nth(1).waitFor();
+  await press('Control+w');
+  await tabs.nth(1).waitFor({ state: 'detached' });
+  await press('Control+Shift+?');
+  await page.waitForSelector('#app-dialog kbd:text-is("Command+Shift+C")');
+  await press('Escape');
+  expect(await page.locator('#app-dialog').isVisible()).toBe(false);
+  await page.click('#document-actions-more');
+  expect(await page.getAttribute('#document-actions-more', 'aria-expanded')).toBe('true');
+  await press('Escape');
+  expect(await page.getAttribute('#document-actions-more', 'aria-expanded')).toBe('false');
+});

@@ -1,0 +1,138 @@
+import { treeAncestorDirectories } from '../../../tree-state.js';
+import { showAppDialog } from '../../core/dialog.js';
+import { canEditCurrentRepo } from '../../core/edit-right.js';
+import {
+  documentNameWithoutExtension,
+  parentDirectoryPath,
+  pathBasename,
+} from '../../core/paths.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { openTreeDirectories } from '../../sidebar/directory-states.js';
+import { showTreeOperationFeedback } from '../../sidebar/tree-feedback.js';
+import { changeMode } from '../change-mode.js';
+import { navigateDocumentLocation } from '../open-document.js';
+import { loadGitStatus, loadTree } from '../refresh-repository.js';
+import { requestFileOperation } from './request.js';
+
+export interface NewEntryPlace {
+  /** Empty for the repository's root. */
+  readonly directoryPath?: string;
+  /** The file beside which the new document is asked for. */
+  readonly referencePath?: string;
+}
+
+interface CreatedEntry {
+  readonly path: string;
+}
+
+/** Beside the shown document. */
+export function newDocumentLocationFromCurrent(): NewEntryPlace {
+  const referencePath = state.currentDocument?.path ?? state.currentFile;
+  return { directoryPath: parentDirectoryPath(referencePath), referencePath };
+}
+
+function newDocumentLocationMessage({
+  directoryPath = '',
+  referencePath = '',
+}: NewEntryPlace): string {
+  if (referencePath) {
+    return t('newDocument.alongside', { name: documentNameWithoutExtension(referencePath) });
+  }
+  if (directoryPath) return t('newDocument.inDirectory', { name: pathBasename(directoryPath) });
+  return t('newDocument.repoHome');
+}
+
+function mayCreate(): boolean {
+  const isAllowed = canEditCurrentRepo();
+  if (!isAllowed) showCopyToast(t('toast.cannotCreateDocument'));
+  return isAllowed;
+}
+
+const paragraph = (...lines: readonly string[]) => lines.filter(Boolean).join('\n');
+
+/** Asks for a name until the server takes it, and opens the new document for writing. */
+export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void> {
+  if (!mayCreate()) return;
+  let entered: Readonly<Record<string, string>> = { name: '', format: 'md' };
+  let error = '';
+  for (;;) {
+    const { confirmed, values } = await showAppDialog({
+      title: t('newDocument.title'),
+      message: paragraph(newDocumentLocationMessage(place), error),
+      fields: [
+        {
+          id: 'name',
+          label: t('newDocument.name'),
+          value: entered['name'] ?? '',
+          placeholder: t('newDocument.namePlaceholder'),
+        },
+        {
+          id: 'format',
+          label: t('newDocument.format'),
+          value: entered['format'] ?? '',
+          options: [
+            { value: 'md', label: t('newDocument.markdown') },
+            { value: 'mdx', label: t('newDocument.mdx') },
+          ],
+        },
+      ],
+      confirmText: t('action.create'),
+    });
+    if (!confirmed) return;
+    entered = values;
+    const answer = await requestFileOperation<CreatedEntry>(
+      '/api/create-document',
+      { directory: place.directoryPath ?? '', name: values['name'], format: values['format'] },
+      t('error.createDocumentRetry'),
+    );
+    if (answer.ok) {
+      await showNewDocument(answer.data.path);
+      return;
+    }
+    error = answer.error;
+  }
+}
+
+async function showNewDocument(path: string): Promise<void> {
+  openTreeDirectories(treeAncestorDirectories(path));
+  await loadTree({ force: true });
+  const isShown = await navigateDocumentLocation({ path }, { behavior: 'foreground' });
+  if (isShown) changeMode('live');
+  showCopyToast(t('toast.created', { path }));
+}
+
+export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}): Promise<void> {
+  if (!mayCreate()) return;
+  const place = directoryPath
+    ? t('newFolder.inDirectory', { name: pathBasename(directoryPath) })
+    : t('newFolder.repoHome');
+  let name = '';
+  let error = '';
+  for (;;) {
+    const { confirmed, value } = await showAppDialog({
+      title: t('newFolder.title'),
+      message: paragraph(place, error),
+      inputLabel: t('newFolder.name'),
+      inputValue: name,
+      confirmText: t('action.create'),
+    });
+    if (!confirmed) return;
+    name = value;
+    const answer = await requestFileOperation<CreatedEntry>('/api/create-directory', {
+      parentPath: directoryPath,
+      name,
+    });
+    if (answer.ok) {
+      const { path } = answer.data;
+      openTreeDirectories(treeAncestorDirectories(path));
+      await loadTree({ force: true });
+      await loadGitStatus();
+      showTreeOperationFeedback(path, 'directory');
+      showCopyToast(t('toast.folderCreated', { path }));
+      return;
+    }
+    error = answer.error;
+  }
+}

@@ -1,0 +1,93 @@
+import type { FileRenamePreview } from '../../../../src/types/file-operations.js';
+import { showAppDialog } from '../../core/dialog.js';
+import { canEditCurrentRepo } from '../../core/edit-right.js';
+import { isMarkdownPath, pathBasename } from '../../core/paths.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { moveShownDocument } from '../../core/unsaved-text.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import {
+  releaseTreeFocusForRemovedPath,
+  showTreeOperationFeedback,
+} from '../../sidebar/tree-feedback.js';
+import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
+import { removeFavoritePath, replaceFavoriteDocumentPath } from '../favorites.js';
+import { loadDocumentLocation } from '../open-document.js';
+import { loadGitStatus, loadTree } from '../refresh-repository.js';
+import { flushPendingSourceSync, holdSaves } from '../writing/save.js';
+import { requestFileOperation } from './request.js';
+
+async function confirmReferences(preview: FileRenamePreview): Promise<boolean> {
+  const { referenceCount: count, referenceFileCount: files } = preview;
+  if (count === 0) return true;
+  const { confirmed } = await showAppDialog({
+    title: t('renameFile.title'),
+    message: t('renameFile.references', { count, files }),
+    confirmText: t('action.rename'),
+  });
+  return confirmed;
+}
+
+/** Answers why the name was refused; nothing when the file has it or the user changed their mind. */
+async function renameFile(path: string, name: string): Promise<string> {
+  commitOpenCell();
+  try {
+    await flushPendingSourceSync();
+  } catch (error) {
+    showCopyToast(error instanceof Error ? error.message : t('error.editorStillSaving'));
+    return '';
+  }
+  const preview = await requestFileOperation<FileRenamePreview>('/api/rename-file', { path, name });
+  if (!preview.ok) return preview.error;
+  const { fingerprint, referenceFiles } = preview.data;
+  if (!(await confirmReferences(preview.data))) return '';
+  const renamed = await holdSaves(async () => {
+    const body = { path, name, fingerprint };
+    const answer = await requestFileOperation<FileRenamePreview>('/api/rename-file', body);
+    if (answer.ok) moveShownDocument(path, answer.data.targetPath);
+    return answer;
+  });
+  if (!renamed.ok) return renamed.error;
+  await showRenamedFile(path, renamed.data.targetPath, referenceFiles);
+  return '';
+}
+
+async function showRenamedFile(
+  path: string,
+  targetPath: string,
+  referenceFiles: readonly string[],
+): Promise<void> {
+  releaseTreeFocusForRemovedPath(path);
+  if (isMarkdownPath(targetPath)) await replaceFavoriteDocumentPath(path, targetPath);
+  else await removeFavoritePath('document', path);
+  replaceOpenDocumentTabPath(path, targetPath);
+  const { currentFile } = state;
+  if (currentFile === targetPath || referenceFiles.includes(currentFile)) {
+    await loadDocumentLocation(currentFile, { preserveScroll: true, forceReplace: true });
+  }
+  await loadTree({ force: true });
+  await loadGitStatus();
+  showTreeOperationFeedback(targetPath, 'file');
+  showCopyToast(t('toast.fileRenamed', { path: targetPath }));
+}
+
+/** Asks for a name until the server takes it. Links to the file are rewritten with it. */
+export async function promptRenameFile(path: string): Promise<void> {
+  if (!canEditCurrentRepo() || !path) return;
+  let name = pathBasename(path);
+  let error = '';
+  for (;;) {
+    const { confirmed, value } = await showAppDialog({
+      title: t('renameFile.title'),
+      message: error,
+      inputLabel: t('renameFile.name'),
+      inputValue: name,
+      confirmText: t('action.rename'),
+    });
+    if (!confirmed) return;
+    name = value;
+    error = await renameFile(path, name);
+    if (error === '') return;
+  }
+}

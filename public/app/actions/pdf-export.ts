@@ -1,0 +1,62 @@
+import type { ViewMode } from '../../../src/types/preferences.js';
+import { modeFromStorageValue } from '../../mode-preference.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { hideChartTooltips } from '../document/content.js';
+import { finishDocument } from '../document/gradual-layout.js';
+import { isWaiting, latePartsIn } from '../document/late-parts.js';
+import { commitOpenCell } from '../editing/editor-host.js';
+import { setMode } from './set-mode.js';
+import { flushPendingSourceSync } from './writing/save.js';
+
+/** Pictures may hang on a slow disk or a broken link. */
+const PATIENCE_MS = 10_000;
+
+/** What the desktop app is told of the document, and gives back once it is printed. */
+interface PdfExportMetadata {
+  readonly path: string;
+  readonly title: string;
+  readonly restoreMode: ViewMode;
+}
+
+const nextAnimationFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+const passing = { persist: false, focus: false };
+
+async function waitForPdfExportSurface(): Promise<void> {
+  finishDocument();
+  await document.fonts.ready;
+  const end = performance.now() + PATIENCE_MS;
+  do {
+    await nextAnimationFrame();
+  } while (latePartsIn(elements.documentContent).some(isWaiting) && performance.now() < end);
+  await nextAnimationFrame();
+}
+
+/** Gets the shown document ready to be printed; null without one. */
+async function preparePdfExport(): Promise<PdfExportMetadata | null> {
+  const { currentDocument, mode: restoreMode } = state;
+  if (!currentDocument) return null;
+  commitOpenCell();
+  try {
+    await flushPendingSourceSync();
+  } catch (error) {
+    throw new Error('Source sync failed before PDF export.', { cause: error });
+  }
+  hideChartTooltips();
+  setMode('preview', passing);
+  await waitForPdfExportSurface();
+  return { path: currentDocument.path, title: currentDocument.title, restoreMode };
+}
+
+function finishPdfExport(metadata?: Partial<PdfExportMetadata> | null): void {
+  const mode = modeFromStorageValue(metadata?.restoreMode);
+  if (mode !== state.mode) setMode(mode, passing);
+}
+
+/** The desktop app calls these by name. */
+export function offerPdfExport(): void {
+  Object.assign(window, {
+    corvanePreparePdfExport: preparePdfExport,
+    corvaneFinishPdfExport: finishPdfExport,
+  });
+}

@@ -1,0 +1,143 @@
+// Which menu opens where, and what stands in it.
+import { githubFileUrl } from '../../file-actions.js';
+import { repositoryById } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
+import { isFavoriteItem } from '../core/favorites.js';
+import { showFileActionMenu } from '../core/menu.js';
+import { isMarkdownPath, parentDirectoryPath } from '../core/paths.js';
+import { state } from '../core/state.js';
+import type { MenuEntry } from '../core/state/frame.js';
+import { currentTreeItem } from '../sidebar/tree-focus.js';
+import {
+  closingItems,
+  copyPathItem,
+  deleteItem,
+  favoriteItem,
+  fileManagerItem,
+  githubItem,
+  newDocumentItem,
+  newFolderItem,
+  newTabItem,
+  renameItem,
+  shareItem,
+  systemItem,
+  treeRowItem,
+} from './menu-items.js';
+
+const BELOW_BUTTON = 4;
+/** They are names for something else, which the file operations leave alone. */
+const IRREGULAR_KINDS = ['symlink', 'submodule', 'placeholder'];
+
+/** Where the focus was before the press that opens a menu. */
+let focusBeforePress: Element | null = null;
+
+export function isRegularFile({ dataset }: HTMLElement): boolean {
+  const { treeItem, treeKind = '', treeMissing } = dataset;
+  return treeItem === 'file' && !treeMissing && !IRREGULAR_KINDS.includes(treeKind);
+}
+
+function directoryMenu({ dataset }: HTMLElement, path: string): readonly MenuEntry[] {
+  return [
+    favoriteItem({ type: 'directory', path }),
+    null,
+    newDocumentItem({ directoryPath: path }),
+    newFolderItem(path),
+    ...(dataset['treePlaceholderOnly'] ? [null, deleteItem(path, 'menu.deleteFolder')] : []),
+    null,
+    fileManagerItem(path),
+    copyPathItem(path, 'menu.copyDirectoryPath'),
+  ];
+}
+
+function fileMenu(item: HTMLElement, path: string): readonly MenuEntry[] {
+  const isMarkdown = isMarkdownPath(path);
+  const { githubBlobRoot = null } = repositoryById(state.currentRepo) ?? {};
+  return [
+    ...(isMarkdown ? [favoriteItem({ type: 'document', path }), null, shareItem(path)] : []),
+    copyPathItem(path),
+    null,
+    newTabItem(path),
+    githubItem(githubFileUrl(githubBlobRoot, path)),
+    fileManagerItem(path),
+    null,
+    newDocumentItem({ directoryPath: parentDirectoryPath(path), referencePath: path }),
+    ...(isRegularFile(item) ? [renameItem(path), deleteItem(path, 'menu.deleteFile')] : []),
+  ];
+}
+
+function missingMenu({ dataset }: HTMLElement, path: string): readonly MenuEntry[] {
+  const type = dataset['treeItem'] === 'directory' ? 'directory' : 'document';
+  const labelKey = type === 'directory' ? 'menu.copyDirectoryPath' : 'menu.copyPath';
+  return [
+    ...(isFavoriteItem(type, path) ? [favoriteItem({ type, path }), null] : []),
+    copyPathItem(path, labelKey),
+  ];
+}
+
+function treeMenu(item: HTMLElement | null): readonly MenuEntry[] {
+  const path = item?.dataset['treePath'] ?? '';
+  if (!item) return [newDocumentItem({}), newFolderItem('')];
+  if (item.dataset['treeMissing']) return missingMenu(item, path);
+  return item.dataset['treeItem'] === 'directory'
+    ? directoryMenu(item, path)
+    : fileMenu(item, path);
+}
+
+/** A press with the second button takes the focus before the menu opens. */
+export function rememberFocusBeforePress({ button }: PointerEvent): void {
+  focusBeforePress = button === 2 ? document.activeElement : null;
+}
+
+function takeFocusBeforePress(fallback: Element): Element {
+  const focus = focusBeforePress;
+  focusBeforePress = null;
+  return focus?.isConnected && focus !== document.body ? focus : fallback;
+}
+
+export function handleFileTreeContextMenu(event: MouseEvent): void {
+  event.preventDefault();
+  const item = currentTreeItem(event.target);
+  const returnFocus = takeFocusBeforePress(item ?? elements.fileTree);
+  showFileActionMenu(treeMenu(item), { x: event.clientX, y: event.clientY, returnFocus });
+}
+
+export function handleDocumentTabsContextMenu(event: MouseEvent): void {
+  const tab =
+    event.target instanceof Element ? event.target.closest<HTMLElement>('.document-tab') : null;
+  const { documentTabId: tabId, documentTabPath: path } = tab?.dataset ?? {};
+  if (!tab || !tabId || !path) return;
+  event.preventDefault();
+  const returnFocus = tab.querySelector('.document-tab-title');
+  showFileActionMenu(
+    [
+      ...closingItems(tabId),
+      null,
+      ...(isMarkdownPath(path) ? [shareItem(path)] : []),
+      copyPathItem(path),
+      null,
+      treeRowItem(path),
+      fileManagerItem(path),
+      systemItem(path),
+    ],
+    { x: event.clientX, y: event.clientY, returnFocus },
+  );
+}
+
+export function showCurrentDocumentActionsMenu(): void {
+  const { currentDocument } = state;
+  if (!currentDocument) return;
+  const { path, githubUrl } = currentDocument;
+  const opener = elements.documentActionsMore;
+  const { right, bottom } = opener.getBoundingClientRect();
+  showFileActionMenu(
+    [
+      treeRowItem(path),
+      fileManagerItem(path),
+      null,
+      githubItem(githubUrl),
+      copyPathItem(path),
+      systemItem(path),
+    ],
+    { x: right, y: bottom + BELOW_BUTTON, alignRight: true, returnFocus: opener, opener },
+  );
+}

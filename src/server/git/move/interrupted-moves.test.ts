@@ -43,5 +43,5 @@ test.each([
   expect(await user.read('plan.md')).toBe(isDone ? mine.replace('three', 'THREE') : mine);
   expect(await user.read('other.md')).toBe('saved since\n');
   expect(await user.git('for-each-ref', 'refs/corvane')).toBe('');
-  expect(await readdir(path.join(user.root, '.git/corvane'))).toEqual([]);
+  expect(await readdir(path.join(user.root, '.git/corvane-moves'))).toEqual([]);
 });

@@ -34,7 +34,7 @@ function besideWorktree(repoRoot: string, name: string): string {
 }
 
 export async function createMoveFolder(repoRoot: string, gitFolder: string): Promise<MoveFolder> {
-  const parent = path.join(gitFolder, 'corvane');
+  const parent = path.join(gitFolder, 'corvane-moves');
   await mkdir(parent, { recursive: true });
   const folder = await mkdtemp(path.join(parent, `move-${process.pid}-`));
   underWay.add(folder);
@@ -85,7 +85,7 @@ async function isAbandoned(folder: string): Promise<boolean> {
 
 /** The folders of moves that nobody works on any more. */
 export async function abandonedMoves(gitFolder: string): Promise<readonly string[]> {
-  const parent = path.join(gitFolder, 'corvane');
+  const parent = path.join(gitFolder, 'corvane-moves');
   const names = await readdir(parent).catch(() => []);
   const folders = names
     .filter((name) => name.startsWith('move-'))

@@ -35,7 +35,7 @@ function afterCommand(word: string, act: () => Promise<unknown>): typeof runGitC
 async function expectNothingMoved(user: TestClone, head: string): Promise<void> {
   expect(await user.git('rev-parse', 'HEAD')).toBe(head);
   expect(await user.git('ls-files', '--unmerged', '--deleted')).toBe('');
-  expect(await readdir(path.join(user.root, '.git/corvane'))).toEqual([]);
+  expect(await readdir(path.join(user.root, '.git/corvane-moves'))).toEqual([]);
   expect(await readdir(path.join(user.root, '.git'))).not.toContain('index.lock');
 }
 
@@ -169,4 +169,26 @@ test('in a part of a repository, new files elsewhere are neither written nor del
   expect(await fastForward({ repoRoot: user.root, commit: 'origin/main' })).toEqual({ ok: true });
   expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   expect(await readdir(user.root)).toEqual(['.git', 'a.md', 'b.md']);
+});
+
+test('a linked worktree moves with an index of its own, and takes new submodules as empty folders', async () => {
+  const { user, colleague } = await behindClone({ 'a.md': 'two\n' });
+  const linked = path.join(user.root, '..', 'linked');
+  await user.git('worktree', 'add', '--quiet', '-b', 'side', linked);
+  await colleague.git(
+    '-c',
+    'protocol.file.allow=always',
+    'submodule',
+    '--quiet',
+    'add',
+    './',
+    'sub',
+  );
+  await colleague.publish();
+  await user.git('fetch', '--quiet');
+  expect(await fastForward({ repoRoot: linked, commit: 'origin/main' })).toEqual({ ok: true });
+  const { stdout } = await runGitCommand(linked, ['status', '--porcelain', '--branch']);
+  expect(stdout).toBe('## side\n');
+  expect(await readdir(path.join(linked, 'sub'))).toEqual([]);
+  expect(await user.git('status', '--porcelain')).toBe('');
 });

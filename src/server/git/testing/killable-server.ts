@@ -11,13 +11,16 @@ const ENTRY = `
   const repoRoot = process.argv[2];
   const repository = await createRepositoryInfo(repoRoot);
   const server = createPreviewServer({ repoRoot, repository });
-  server.listen(0, '127.0.0.1', () => console.log(server.address().port));
+  server.listen(0, '127.0.0.1', () => {
+    process.env.FAULTS = process.argv[3];
+    console.log(server.address().port);
+  });
 `;
 
 /** Git as a busy machine has it: one command in FAULTS is killed, before or after it did its work. */
 const FAULTY_GIT = `#!/bin/bash
 PATH=\${PATH#*:}
-if (( FAULTS > 0 && RANDOM % FAULTS == 0 )); then
+if (( \${FAULTS:-0} > 0 && RANDOM % FAULTS == 0 )); then
   case $((RANDOM % 3)) in
     0) kill -9 $$ ;;
     1) git "$@" >/dev/null 2>&1; kill -9 $$ ;;
@@ -54,8 +57,8 @@ export async function buildKillableServer(folder: string) {
 
   return async (repoRoot: string, faults: number): Promise<KillableServer> => {
     const PATH = [bin, process.env['PATH']].join(path.delimiter);
-    const server = spawn(process.execPath, [program, repoRoot], {
-      env: { ...process.env, PATH, FAULTS: String(faults) },
+    const server = spawn(process.execPath, [program, repoRoot, String(faults)], {
+      env: { ...process.env, PATH },
       stdio: ['ignore', 'pipe', 'inherit'],
     });
     const kill = async () => {

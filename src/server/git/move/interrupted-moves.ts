@@ -17,7 +17,9 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
   // The branch moves last: from then on only the index is missing.
   if (journal && commit === journal.to) await lock?.install();
   else await lock?.release();
-  if (journal?.recoveryRef) {
+  // Otherwise somebody went on from the state in between, and may miss something.
+  const isSettled = commit === journal?.from || commit === journal?.to;
+  if (journal?.recoveryRef && isSettled) {
     await runGitCommand(repoRoot, ['update-ref', '-d', journal.recoveryRef]);
   }
   await removeMoveFolder(repoRoot, folder);

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isProcessAlive } from '../../process-alive.js';
 import type { MovedEntry } from './file-moves.js';
@@ -41,13 +41,17 @@ export async function createMoveFolder(repoRoot: string, gitFolder: string): Pro
   const isSameDisk = (await stat(repoRoot)).dev === (await stat(gitFolder)).dev;
   const files = isSameDisk ? folder : besideWorktree(repoRoot, path.basename(folder));
   await mkdir(path.join(files, 'incoming'), { recursive: true });
-  if (!isSameDisk) await writeFile(path.join(path.dirname(files), '.gitignore'), '*\n');
+  if (!isSameDisk) await writeFile(path.join(files, '.gitignore'), '*\n');
   return { path: folder, files };
 }
 
 export async function removeMoveFolder(repoRoot: string, folder: string): Promise<void> {
   const beside = besideWorktree(repoRoot, path.basename(folder));
-  await rm(beside, { recursive: true, force: true });
+  if (existsSync(beside)) {
+    await rm(beside, { recursive: true });
+    // Another move may have a folder there.
+    await rmdir(path.dirname(beside)).catch(() => undefined);
+  }
   await rm(folder, { recursive: true, force: true });
   underWay.delete(folder);
 }

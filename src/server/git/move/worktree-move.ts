@@ -15,7 +15,7 @@ import {
   runOnIndex,
   unmark,
 } from '../git-index.js';
-import { failedAt } from '../git-step.js';
+import { failedAt, runnerAt } from '../git-step.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
   assertUndisturbed,
@@ -48,7 +48,7 @@ export interface WorktreeMove {
   readonly reason: string;
   /** What Git would run after a move of this kind, with its arguments. */
   readonly hook?: readonly string[];
-  /** Keeps the user's changes while the files are in between. */
+  /** Keeps the user's changes, as `files.from` has them, while the files are in between. */
   readonly recoveryRef?: string;
   readonly gitRunner?: GitRunner | undefined;
   /** Runs Git with an index of its own. */
@@ -96,6 +96,17 @@ async function assertFilesUnchanged(
     throw new ChangedMeanwhileError('file', found.path);
   }
   throw new Error(`Your changes to ${found.path}, which Git overlooks, would be overwritten.`);
+}
+
+async function keepRecovery(
+  repoRoot: string,
+  ref: string,
+  commit: string,
+  gitRunner: GitRunner,
+): Promise<void> {
+  const message = ['-m', 'Corvane remote merge recovery'];
+  const args = ['update-ref', ...message, ref, commit, ''];
+  await runnerAt('create recovery ref', gitRunner)(repoRoot, args);
 }
 
 async function advanceBranch(move: WorktreeMove): Promise<void> {
@@ -171,6 +182,7 @@ async function moveUnderLock(
     await assertFilesUnchanged(present, moves, privateFiles);
     const { recoveryRef = '' } = move;
     await writeJournal(folder, { branch, from, to, recoveryRef, entries: moves.entries });
+    if (recoveryRef !== '') await keepRecovery(repoRoot, recoveryRef, files.from, gitRunner);
     try {
       await moveFiles(moves, seen);
       await keepIgnored(next, ignored);
@@ -189,10 +201,42 @@ async function moveUnderLock(
  * renamed into place, right after a look at the file that it replaces.
  */
 export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
-  const { repoRoot, files = move, hook } = move;
-  const { gitRunner = runGitCommand, commandRunner: run = runGitCommand } = move;
-  const gitFolder = await worktreeGitFolder(repoRoot);
-  const folder = await createMoveFolder(repoRoot, gitFolder);
+  const { repoRoot, hook, gitRunner = runGitCommand } = move;
+  try {
+    const gitFolder = await worktreeGitFolder(repoRoot);
+    const folder = await createMoveFolder(repoRoot, gitFolder);
+    const result = await moveWithin(move, folder, gitFolder);
+    if (!result.ok) return result;
+  } catch (error) {
+    return { ok: false, error, undone: true };
+  }
+  // What follows spares Git a look at each new file, and tells those who wait for a merge. Both may
+  // fail, and nobody's save waits for them.
+  await gitRunner(repoRoot, ['update-index', '-q', '--refresh']).catch(() => undefined);
+  if (hook) {
+    const args = ['hook', 'run', '--ignore-missing', ...hook];
+    await gitRunner(repoRoot, args).catch(() => undefined);
+  }
+  return { ok: true };
+}
+
+async function discardMove(
+  { repoRoot, recoveryRef }: WorktreeMove,
+  folder: MoveFolder,
+): Promise<void> {
+  if (recoveryRef !== undefined) {
+    // One that stays does no harm: what it keeps is in the files.
+    await runGitCommand(repoRoot, ['update-ref', '-d', recoveryRef]).catch(() => undefined);
+  }
+  await removeMoveFolder(repoRoot, folder.path);
+}
+
+async function moveWithin(
+  move: WorktreeMove,
+  folder: MoveFolder,
+  gitFolder: string,
+): Promise<MoveResult> {
+  const { repoRoot, files = move, commandRunner: run = runGitCommand } = move;
   let undone = true;
   try {
     const incoming = await writeIncomingFiles({
@@ -211,18 +255,13 @@ export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
       await lock.release();
       throw error;
     }
+    return { ok: true };
   } catch (error) {
     if (!(error instanceof NotTakenBackError)) return { ok: false, error, undone };
     undone = false;
     return { ok: false, error: error.reason, undone };
   } finally {
-    if (undone) await removeMoveFolder(repoRoot, folder.path).catch(() => undefined);
+    if (undone) await discardMove(move, folder).catch(() => undefined);
     else abandonMoveFolder(folder);
   }
-  // What follows spares Git a look at each new file, and tells those who wait for a merge. Both may
-  // fail, and nobody's save waits for them.
-  await gitRunner(repoRoot, ['update-index', '-q', '--refresh']).catch(() => undefined);
-  if (hook)
-    await gitRunner(repoRoot, ['hook', 'run', '--ignore-missing', ...hook]).catch(() => undefined);
-  return { ok: true };
 }

@@ -3,7 +3,6 @@ import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../../types/git.
 import type { GitRunner } from '../git-command.js';
 import type { SnapshotCommandRunner } from '../git-immutable-snapshot.js';
 import { readRepositoryChanges } from '../git-status.js';
-import { runnerAt } from '../git-step.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
 import type { DirtyRemoteMergePreparation } from './git-remote-preparations.js';
@@ -34,22 +33,6 @@ export async function applyPreparedDirtyRemoteMerge(
   const { remote, preparation, gitRunner, commandRunner } = merge;
   const { repoRoot, branch, snapshot, rebased, changedFiles } = preparation;
   const recoveryRef = recoveryReference(merge.now());
-  const recovery = [recoveryRef, snapshot.snapshotCommit];
-  // What it kept is in the files again; if it stays for once, it does no harm.
-  const deleteRecoveryRef = () =>
-    gitRunner(repoRoot, ['update-ref', '-d', ...recovery]).catch(() => undefined);
-  const failure = {
-    defaultStep: 'merge remote',
-    files: allMergedPaths(remote, changedFiles),
-  } as const;
-  try {
-    const message = ['-m', 'Corvane remote merge recovery'];
-    const create = ['update-ref', ...message, ...recovery, ''];
-    await runnerAt('create recovery ref', gitRunner)(repoRoot, create);
-  } catch (error) {
-    await deleteRecoveryRef();
-    return interruptedRemoteMerge(merge, error, failure);
-  }
   const move = await moveWorktree({
     repoRoot,
     branch,
@@ -61,7 +44,6 @@ export async function applyPreparedDirtyRemoteMerge(
     gitRunner,
     commandRunner,
   });
-  if (move.ok || move.undone) await deleteRecoveryRef();
   if (move.ok) {
     // The merge is done, whether or not Git can still tell what it looks like.
     const changes = await readRepositoryChanges(repoRoot, gitRunner).catch(
@@ -72,6 +54,10 @@ export async function applyPreparedDirtyRemoteMerge(
   if (move.undone && move.error instanceof ChangedMeanwhileError) {
     return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);
   }
-  const isRolledBack = move.undone;
-  return interruptedRemoteMerge(merge, move.error, { ...failure, isRolledBack, recoveryRef });
+  return interruptedRemoteMerge(merge, move.error, {
+    defaultStep: 'merge remote',
+    files: allMergedPaths(remote, changedFiles),
+    isRolledBack: move.undone,
+    recoveryRef,
+  });
 }

@@ -101,3 +101,43 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   await page.click('#document-search-previous');
   await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();
 });
+
+test('source and preview scroll together, and selected lines go with their text', async () => {
+  const sections = Array.from({ length: 60 }, (_, index) => `## Part ${index}\n\nText ${index}.\n`);
+  const { page } = await openWorkbench({ files: { 'README.md': sections.join('\n') } });
+  const isAtTop = (selector: string, container: string) =>
+    page.waitForFunction(
+      ([part = '', whole = '']) => {
+        const [element, surface] = [document.querySelector(part), document.querySelector(whole)];
+        if (!element || !surface) return false;
+        const distance = element.getBoundingClientRect().top - surface.getBoundingClientRect().top;
+        return distance > -30 && distance < 30;
+      },
+      [selector, container],
+    );
+  const heading = (line: number) => `[data-source-start="${line}"]`;
+  const scroll = (selector: string, top: number) =>
+    page.locator(selector).evaluate((element, by) => element.scrollBy(0, by), top);
+
+  await page.locator(heading(81)).evaluate((element) => element.scrollIntoView());
+  await page.click('#mode-source');
+  await page.waitForSelector('.cm-line:has-text("Part 20")');
+  await scroll('.cm-scroller', 1e6);
+  await page.waitForFunction(() => {
+    const { scrollTop, clientHeight, scrollHeight } =
+      document.querySelector('#document-content') ?? document.body;
+    return scrollTop + clientHeight > scrollHeight - 2;
+  });
+  // Whoever scrolls needs a moment to come from one side to the other.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  await page.locator(heading(41)).evaluate((element) => element.scrollIntoView());
+  await page.waitForSelector('.cm-line:has-text("Part 10")');
+
+  await page.click('.cm-gutterElement:text-is("43")');
+  await page.click('.cm-line:has-text("Part 10")');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => window.location.hash === '#L44');
+  await page.click('#mode-live');
+  await page.click('#mode-preview');
+  await isAtTop(heading(41), '#document-content');
+});

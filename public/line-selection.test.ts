@@ -4,6 +4,7 @@ import {
   formatLineReference,
   hashFromLines,
   lineFromGutterPoint,
+  linesAfterEdit,
   parseLineHash,
   selectionForSourceRange,
   sourceLinesFromMarkdown,
@@ -83,4 +84,13 @@ test('copied lines say where they stand', () => {
     '> 3 | # Title\n> 4 |\n> 12 |\n\nSource: docs/a.md:3-4,12\n\n',
   );
   expect(formatLineReference({ path: 'docs/a.md', selectedLines: [], sourceLines })).toBe('');
+});
+
+test.each([
+  ['a\nb\nc', 'a\nnew\nb\nc', [1, 2, 3], [1, 3, 4]],
+  ['a\nb\nc', 'a\nB\nc', [2, 3], [2, 3]],
+  ['a\nb\nc', 'a\nc', [2, 3], [2]],
+  ['a\n\n\nb', 'a\n\nb', [4], [3]],
+])('when %j becomes %j, the selected lines %j are %j', (before, after, lines, moved) => {
+  expect(linesAfterEdit(lines, before, after)).toEqual(moved);
 });

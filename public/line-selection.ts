@@ -79,6 +79,22 @@ export function selectionForSourceRange({
   };
 }
 
+/** The selected lines after an edit: each stays with its text, and goes with it. */
+export function linesAfterEdit(lines: Iterable<number>, before: string, after: string): number[] {
+  const [oldLines, newLines] = [before.split('\n'), after.split('\n')];
+  const shorter = Math.min(oldLines.length, newLines.length);
+  let start = 0;
+  while (start < shorter && oldLines[start] === newLines[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && oldLines.at(-1 - end) === newLines.at(-1 - end)) end += 1;
+  const added = newLines.length - oldLines.length;
+  return [...lines].flatMap((line) => {
+    if (line <= start) return line;
+    if (line > oldLines.length - end) return line + added;
+    return line <= newLines.length - end ? line : [];
+  });
+}
+
 /** The fragment that names one run of lines in an address; empty for none or several runs. */
 export function hashFromLines(lines: Iterable<number>): string {
   const [range, ...others] = rangesFromLines(lines);

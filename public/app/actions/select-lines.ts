@@ -3,6 +3,7 @@ import {
   formatLineReference,
   hashFromLines,
   selectionForSourceRange,
+  sourceLinesFromMarkdown,
 } from '../../line-selection.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import { writeClipboard } from '../core/clipboard.js';
@@ -58,7 +59,11 @@ function replaceLineHash(hash: string): void {
 export async function copyCurrentLineReference(): Promise<void> {
   const { currentDocument, selectedLines } = state;
   if (!currentDocument || selectedLines.size === 0) return;
-  const { path, sourceLines } = currentDocument;
+  const { path } = currentDocument;
+  const source = currentDocument.kind === 'markdown' ? currentDocument.source : undefined;
+  // Somebody may be writing: their text is newer than the lines that the server sent.
+  const sourceLines =
+    source === undefined ? currentDocument.sourceLines : sourceLinesFromMarkdown(source);
   const copying = writeClipboard(formatLineReference({ path, selectedLines, sourceLines }));
   clearLineSelection();
   showCopyToast(t('toast.locationCopied'));

@@ -16,6 +16,7 @@ import {
 } from '../editing/editor-host.js';
 import { applyEditCapability, renderBranchStatus } from '../repository/status.js';
 import { updateLineSelectionUi } from './select-lines.js';
+import { keepReadingLine } from './writing/scroll-sync.js';
 
 interface ModeOptions {
   /** Remember the mode for the next start. */
@@ -30,6 +31,7 @@ export function setMode(
 ): void {
   commitOpenCell();
   endOutlineClickGuard();
+  const showReadingLine = keepReadingLine();
   const wanted = modeFromStorageValue(requestedMode);
   const isRefused = isEditingModeName(wanted) && !canEditCurrentDocument();
   const mode: ViewMode = isRefused ? 'preview' : wanted;
@@ -48,6 +50,7 @@ export function setMode(
   if (isEditing && !sourceEditor) void waitForEditor(focus);
   updateLineSelectionUi();
   if (isEditing && focus) sourceEditor?.focus();
+  showReadingLine();
   refreshDocumentSearch();
 }
 

@@ -4,7 +4,6 @@ import { parseLineHash } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
-import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
 import { dropGivenUpText } from '../core/unsaved-text.js';
@@ -13,14 +12,19 @@ import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
 import { refreshDocumentSearch } from '../document/find.js';
 import { showFragment } from '../document/fragment.js';
-import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
+import {
+  moveSelectedLines,
+  setSelectedLines,
+  showSelectedLines,
+} from '../document/line-selection.js';
 import { renderDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
-import { holdPlace } from '../document/scroll.js';
+import { holdPlace, placeToKeep } from '../document/scroll.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
+import { showPlaceInEditor } from './writing/scroll-sync.js';
 
 interface DisplayOptions {
   /** Take the selected lines from the fragment instead of keeping them. */
@@ -37,6 +41,7 @@ interface DisplayOptions {
 /** Where the reader left the document; one that was not read yet opens where its address points. */
 function showPlace(scrollTop: number, hash: string): void {
   if (scrollTop > 0 || !(showSelectedLines() || showFragment(hash))) holdPlace(scrollTop);
+  showPlaceInEditor(hash);
 }
 
 /** The one way in which an answer becomes the shown document. */
@@ -52,11 +57,12 @@ export function applyDocumentData(
     highlightEditorChanges = false,
   }: DisplayOptions = {},
 ): void {
-  const keptScrollTop = preserveScroll ? elements.documentContent.scrollTop : 0;
+  const keptScrollTop = preserveScroll ? placeToKeep() : 0;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
   updateSourceSyncStatus();
+  const previousDocument = state.currentDocument;
   state.currentDocument = documentData;
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
@@ -66,7 +72,7 @@ export function applyDocumentData(
   if (!isMarkdownDocument(documentData)) setSelectedLines([]);
   else if (resetSelectionFromHash) {
     setSelectedLines(parseLineHash(initialHash, documentData.sourceLines.length));
-  }
+  } else if (previousDocument) moveSelectedLines(previousDocument, documentData);
 
   if (applySavedMode) {
     const savedMode = readModePreference({ preferences: state.desktopPreferences });

@@ -22,12 +22,16 @@ function elementMeantBy(fragment: string): Element | null {
   return elementWithId(idMeantByFragment(fragment, ids));
 }
 
-/** Scrolls to the element of the document that a fragment names; answers whether it has one. */
-export function showFragment(fragment: string): boolean {
-  if (fragment.length <= 1) return false;
+export function elementOfFragment(fragment: string): Element | null {
+  if (fragment.length <= 1) return null;
   readWholeDocument();
   // Ids are the document's own: they may begin with a digit, or equal one of the page around it.
-  const target = elementWithId(idOf(fragment)) ?? elementMeantBy(idOf(fragment));
+  return elementWithId(idOf(fragment)) ?? elementMeantBy(idOf(fragment));
+}
+
+/** Scrolls to the element of the document that a fragment names; answers whether it has one. */
+export function showFragment(fragment: string): boolean {
+  const target = elementOfFragment(fragment);
   if (!target) return false;
   layOutThrough(target);
   target.scrollIntoView({ block: 'start' });

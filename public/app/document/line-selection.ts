@@ -1,7 +1,11 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import { withLineFeeds } from '../../document-changes.js';
+import { linesAfterEdit } from '../../line-selection.js';
 import { elements, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { layOutThrough, showLineNumbers } from './gradual-layout.js';
 import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
+import { isEditingModeName } from './view-mode.js';
 
 const SELECTION_TOP_OFFSET = 24;
 const POPOVER_DISTANCE = 8;
@@ -11,6 +15,21 @@ const { documentContent, selectionPopover } = elements;
 export function setSelectedLines(lines: readonly number[]): void {
   state.selectedLines = new Set(lines);
   state.selectionAnchor = lines.at(-1) ?? null;
+}
+
+/**
+ * Lets the selected lines go with their text when others come or go above them; answers whether they
+ * have other numbers now.
+ */
+export function moveSelectedLines(before: DocumentPayload, after: DocumentPayload): boolean {
+  if (state.selectedLines.size === 0) return false;
+  const [oldText = '', newText = ''] = [before, after].map((document) =>
+    document.kind === 'markdown' ? withLineFeeds(document.source ?? '') : '',
+  );
+  const lines = linesAfterEdit(state.selectedLines, oldText, newText);
+  if (lines.join() === [...state.selectedLines].join()) return false;
+  setSelectedLines(lines);
+  return true;
 }
 
 /** How much of a button's lines is selected; a button may stand for several. */
@@ -58,12 +77,23 @@ export function scheduleSelectionPopoverPosition(): void {
   });
 }
 
+/** Where the last selected line is seen: in the editor, or else in the rendered document. */
+function placeOfSelection() {
+  const { mode, sourceEditor, selectedLines, selectedLineButtons } = state;
+  const editor = isEditingModeName(mode) ? sourceEditor : null;
+  const surface = editor ? elements.sourceEditor : documentContent;
+  const line = editor
+    ? editor.lineRect(Math.max(...selectedLines))
+    : selectedLineButtons.at(-1)?.getBoundingClientRect();
+  const { top, bottom } = surface.getBoundingClientRect();
+  return line && top <= line.top && line.top < bottom ? line : null;
+}
+
 /** Beside the last selected line, and never out of the pane. */
 function positionSelectionPopover(): void {
-  const button = state.selectedLineButtons.at(-1);
-  selectionPopover.hidden = button === undefined;
-  if (!button) return;
-  const line = button.getBoundingClientRect();
+  const line = state.selectedLines.size > 0 ? placeOfSelection() : null;
+  selectionPopover.hidden = line === null;
+  if (!line) return;
   const pane = previewPane.getBoundingClientRect();
   const left = Math.max(
     line.left - pane.left - POPOVER_DISTANCE,

@@ -1,4 +1,5 @@
 import {
+  activeOutlineIdForSourceLine,
   createOutlineActiveViewportState,
   createOutlineClickViewportGuard,
   type OutlineItem,
@@ -111,6 +112,9 @@ export function renderDocumentOutline(): void {
 }
 
 function activeOutlineIdFromScroll(): string {
+  if (state.mode === 'live' && state.sourceEditor) {
+    return activeOutlineIdForSourceLine(state.sourceEditor.visibleLine(), state.outlineItems);
+  }
   const limit = documentContent.getBoundingClientRect().top + REACHED_DISTANCE_PX;
   let reached = '';
   for (const { id } of state.outlineItems) {

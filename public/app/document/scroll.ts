@@ -9,6 +9,7 @@ import { updateOutlineFromContentScroll } from './outline.js';
 const KEY_SCROLL_PX = 56;
 const PAGE_SHARE = 0.86;
 const LEAST_PAGE_PX = 120;
+const BEYOND_THE_END = 1e7;
 
 const { documentContent } = elements;
 
@@ -17,6 +18,13 @@ export function handlePreviewScroll(): void {
   hideChartTooltips();
   scheduleSelectionPopoverPosition();
   requestAnimationFrame(updateOutlineFromContentScroll);
+}
+
+/** Where the document stays while it is drawn anew. Who writes at its end goes on seeing the end. */
+export function placeToKeep(): number {
+  const { scrollTop, clientHeight, scrollHeight } = documentContent;
+  const isAtEnd = scrollTop > 0 && scrollTop + clientHeight >= scrollHeight - 1;
+  return isAtEnd && state.mode === 'source' ? BEYOND_THE_END : scrollTop;
 }
 
 /**

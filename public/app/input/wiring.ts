@@ -12,6 +12,7 @@ import {
   handleToolStatusVisibilityChange,
 } from '../actions/tool-restart.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
+import { syncSourceScrollFromPreview } from '../actions/writing/scroll-sync.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
   closeAppDialog,
@@ -138,6 +139,7 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('click', handleDocumentClick);
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
+  elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentNew, () => promptNewDocument(newDocumentLocationFromCurrent()));

@@ -30,6 +30,10 @@ export interface EditingState {
   sourceEditor: SourceEditor | null;
   /** The document whose text the editor has. */
   editorPath: string;
+  /** Which side of Source mode the page scrolls the other side after, until that has happened. */
+  scrollSyncSource: 'source' | 'preview' | null;
+  /** By path, where the writer was in Live mode. */
+  readonly liveLines: Map<string, number>;
   /** Null when all that was typed is on disk. */
   unsavedText: UnsavedText | null;
   /** The next save: soon after a change, later after a failure. */
@@ -45,6 +49,8 @@ export function editingState(): EditingState {
   return {
     sourceEditor: null,
     editorPath: '',
+    scrollSyncSource: null,
+    liveLines: new Map(),
     unsavedText: null,
     sourceSyncTimer: null,
     sourceWriteInFlight: false,

@@ -1,0 +1,92 @@
+// In Source mode the rendered document and its source show the same lines: whichever the writer
+// scrolls leads the other.
+import type { SourceEditorScroll } from '../../../../src/types/source-editor.js';
+import { sortedLines } from '../../../line-selection.js';
+import { elements } from '../../core/elements.js';
+import { state } from '../../core/state.js';
+import { scheduleSelectionPopoverPosition } from '../../document/line-selection.js';
+import { updateOutlineFromContentScroll } from '../../document/outline.js';
+import {
+  currentPreviewVisibleLine,
+  lineOfFragment,
+  scrollPreviewToEnd,
+  scrollPreviewToSourceLine,
+} from '../../document/source-places.js';
+
+/** How long the scrolling that the page caused itself may take to arrive. */
+const ECHO_MS = 80;
+/** The cursor on the last line leaves a few pixels below it. */
+const END_MARGIN = 8;
+
+let echoTimer: number | undefined;
+
+function lead(source: 'source' | 'preview'): void {
+  state.scrollSyncSource = source;
+  clearTimeout(echoTimer);
+  echoTimer = window.setTimeout(() => {
+    state.scrollSyncSource = null;
+  }, ECHO_MS);
+}
+
+export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
+  const { visibleLine, scrollTop, scrollHeight, clientHeight } = metrics;
+  scheduleSelectionPopoverPosition();
+  if (state.mode === 'live') {
+    if (visibleLine !== null) state.liveLines.set(state.editorPath, visibleLine);
+    requestAnimationFrame(updateOutlineFromContentScroll);
+  }
+  if (state.mode !== 'source' || state.scrollSyncSource === 'preview') return;
+  lead('source');
+  // Both end together, so that who writes at the end sees it in the preview.
+  const isAtEnd = scrollTop > 0 && scrollTop + clientHeight > scrollHeight - END_MARGIN;
+  if (isAtEnd) scrollPreviewToEnd();
+  else if (visibleLine !== null) scrollPreviewToSourceLine(visibleLine);
+}
+
+export function syncSourceScrollFromPreview(): void {
+  const isEcho = state.scrollSyncSource === 'source';
+  // One event reports all that was scrolled before it.
+  if (isEcho) state.scrollSyncSource = null;
+  if (isEcho || state.mode !== 'source') return;
+  requestAnimationFrame(() => {
+    const line = currentPreviewVisibleLine();
+    if (line === null || state.mode !== 'source') return;
+    scrollSourceEditorToSourceLine(line);
+  });
+}
+
+function scrollSourceEditorToSourceLine(line: number): void {
+  lead('preview');
+  state.sourceEditor?.scrollToLine(line);
+}
+
+/**
+ * Keeps the line that the reader is at while the mode changes. The function that comes back shows it
+ * in what is new then.
+ */
+export function keepReadingLine(): () => void {
+  const { documentContent, sourceEditorPane } = elements;
+  const { mode } = state;
+  const isPreviewThere = !documentContent.hidden;
+  const isEditorThere = !sourceEditorPane.hidden;
+  const line = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
+  return () => {
+    if (!line) return;
+    if (!isPreviewThere && !documentContent.hidden) scrollPreviewToSourceLine(line);
+    // Live mode gives the lines other heights.
+    const isOtherEditor = !isEditorThere || mode !== state.mode;
+    if (isOtherEditor && !sourceEditorPane.hidden) scrollSourceEditorToSourceLine(line);
+  };
+}
+
+/** Shows in the editor what the document was opened for, or else where its writer left it. */
+export function showPlaceInEditor(hash: string): void {
+  const { mode, selectedLines, currentFile, liveLines } = state;
+  if (elements.sourceEditorPane.hidden) return;
+  const [selected] = sortedLines(selectedLines);
+  const place =
+    mode === 'source'
+      ? currentPreviewVisibleLine()
+      : (selected ?? lineOfFragment(hash) ?? liveLines.get(currentFile));
+  scrollSourceEditorToSourceLine(place ?? 1);
+}

@@ -93,8 +93,9 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
     }
     return journal;
   } catch (error) {
-    if (isForbiddenPlace(error)) return null;
     await remove(journal);
+    // A rename may change more text than one journal can hold.
+    if (isForbiddenPlace(error) || error instanceof RangeError) return null;
     throw error;
   }
 }

@@ -69,6 +69,14 @@ const builds = [
   },
   {
     ...common,
+    entryPoints: ['src/desktop/pages.css', 'src/desktop/settings/styles.css'],
+    outdir: `${output}/src/desktop`,
+    outbase: 'src/desktop',
+    bundle: true,
+    minify: true,
+  },
+  {
+    ...common,
     entryPoints: { styles: 'public/styles/index.css' },
     outdir: `${output}/public`,
     bundle: true,

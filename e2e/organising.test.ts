@@ -84,3 +84,37 @@ test('documents are filtered by what stands in their frontmatter', async () => {
   // The folders are as they were before.
   expect(await files()).toEqual([]);
 });
+
+test('lines are gathered for an agent, also while they are typed', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': '# Team notes\n', 'docs/plan.md': '# Plan\n\nFirst.\n\nSecond.\n' },
+    address: '/?file=docs/plan.md#L3-L5',
+  });
+  await page.click('#add-selection-agent-context');
+  expect(await page.locator('.agent-context-item-reference').allTextContents()).toEqual([
+    'plan · L3–5',
+  ]);
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#agent-context-toggle').getAttribute('aria-expanded')).toBe('false');
+
+  // The same lines again are the same item, with the text of now.
+  await page.click('[data-mode="source"]');
+  await page.click('.cm-line:has-text("First.")');
+  await page.keyboard.press('Home');
+  await page.keyboard.type('Very ');
+  await page.click('.cm-lineNumbers :text-is("3")');
+  await page.click('.cm-lineNumbers :text-is("5")', { modifiers: ['Shift'] });
+  await page.click('#add-selection-agent-context');
+  await page.click('#agent-context-copy');
+  await page.context().grantPermissions(['clipboard-read']);
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^# Agent Context\n\nRepository: .*\n.*Branch: main\nRevision: .*\n\n> 3 \| Very First\.\n> 4 \|\n> 5 \| Second\.\n\nSource: docs\/plan\.md:L3-L5\n\n$/s,
+  );
+
+  await page.reload();
+  await page.click('#agent-context-toggle');
+  await page.click('.agent-context-item-open');
+  await page.waitForFunction(() => location.hash === '#L3-L5');
+  await page.click('.agent-context-item-remove');
+  expect(await page.locator('#agent-context-empty').isVisible()).toBe(true);
+});

@@ -24,7 +24,6 @@ import { applyShortcutTooltips } from './core/tooltips.js';
 import { preloadEditor } from './editing/editor-host.js';
 import { migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
-import { hideWaitingControls } from './frame/waiting-controls.js';
 import { guardPageHistory, wireEvents } from './input/wiring.js';
 import { applyEditCapability } from './repository/status.js';
 import {
@@ -67,7 +66,6 @@ localizeDocument(document, t);
 applyEditCapability();
 applyAppearancePreferences(startValues.userPreferences);
 applyShortcutTooltips();
-hideWaitingControls();
 wireEvents();
 offerPdfExport();
 migrateStoredTheme();

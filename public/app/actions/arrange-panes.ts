@@ -4,6 +4,7 @@ import { focusActiveDocumentSurface } from '../document/focus.js';
 import { drawSidebarCollapsed, persistLayout } from '../frame/layout.js';
 import { setSidebarTab } from './choose-view.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
+import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
 import { focusTreeItem, treeItemByPath, visibleTreeItems } from '../sidebar/tree-focus.js';
 
 export function setSidebarCollapsed(isCollapsed: boolean): void {
@@ -11,6 +12,7 @@ export function setSidebarCollapsed(isCollapsed: boolean): void {
   drawSidebarCollapsed(isCollapsed);
   if (isCollapsed) {
     closeWorktreeSwitcher();
+    setAgentContextPopoverOpen(false);
     if (hadFocus) focusActiveDocumentSurface();
   }
   persistLayout('tessen-sidebar-collapsed', 'sidebarCollapsed', isCollapsed);

@@ -19,6 +19,7 @@ import {
   renderRepositoryHeader,
 } from '../repository/status.js';
 import { currentWorktree, renderWorktreeSwitcher } from '../repository/worktrees.js';
+import { restoreAgentContextItemsForScopeChange } from '../sidebar/agent-context.js';
 import {
   dropFrontmatterFacets,
   nextAvailableFrontmatterKey,
@@ -69,6 +70,7 @@ export async function loadWorktrees(): Promise<void> {
     state.worktrees = [];
   }
   renderWorktreeSwitcher();
+  restoreAgentContextItemsForScopeChange();
 }
 
 export function refreshWorktreesOnWindowFocus(): void {

@@ -3,11 +3,10 @@ import {
   formatLineReference,
   hashFromLines,
   selectionForSourceRange,
-  sourceLinesFromMarkdown,
 } from '../../line-selection.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import { writeClipboard } from '../core/clipboard.js';
-import { replaceCurrentDocumentUrl } from '../core/current-document.js';
+import { replaceCurrentDocumentUrl, shownSourceLines } from '../core/current-document.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -60,10 +59,7 @@ export async function copyCurrentLineReference(): Promise<void> {
   const { currentDocument, selectedLines } = state;
   if (!currentDocument || selectedLines.size === 0) return;
   const { path } = currentDocument;
-  const source = currentDocument.kind === 'markdown' ? currentDocument.source : undefined;
-  // Somebody may be writing: their text is newer than the lines that the server sent.
-  const sourceLines =
-    source === undefined ? currentDocument.sourceLines : sourceLinesFromMarkdown(source);
+  const sourceLines = shownSourceLines();
   const copying = writeClipboard(formatLineReference({ path, selectedLines, sourceLines }));
   clearLineSelection();
   showCopyToast(t('toast.locationCopied'));

@@ -1,5 +1,6 @@
 // Which document the page shows, and whose answers count.
-import { hashFromLines } from '../../line-selection.js';
+import type { SourceLine } from '../../../src/types/source-lines.js';
+import { hashFromLines, sourceLinesFromMarkdown } from '../../line-selection.js';
 import { apiUrl } from './requests.js';
 import { state } from './state.js';
 
@@ -39,6 +40,14 @@ export function isCurrentDocumentRequest(
     state.documentNavigationRequestId === request.navigationRequestId &&
     (!answer || (answer.path === request.path && answer.repo === request.repoId))
   );
+}
+
+/** The lines as they read now, what is typed and not yet saved included. */
+export function shownSourceLines(): readonly SourceLine[] {
+  const { currentDocument } = state;
+  if (!currentDocument) return [];
+  const source = currentDocument.kind === 'markdown' ? currentDocument.source : undefined;
+  return source === undefined ? currentDocument.sourceLines : sourceLinesFromMarkdown(source);
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

@@ -4,6 +4,7 @@ import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
+import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
 import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
 
 interface Surface {
@@ -17,6 +18,12 @@ interface Surface {
 
 /** Escape closes the first one that is open. */
 const SURFACES: readonly Surface[] = [
+  {
+    isOpen: () => !elements.agentContextPopover.hidden,
+    close: () => setAgentContextPopoverOpen(false),
+    opener: elements.agentContextToggle,
+    inside: [elements.agentContextWidget, elements.addSelectionAgentContext],
+  },
   {
     isOpen: () => state.openMenu !== null,
     close: closeFileActionMenu,

@@ -1,6 +1,12 @@
 import { toggleSidebar } from '../actions/arrange-panes.js';
 import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
 import { changeMode } from '../actions/change-mode.js';
+import {
+  addCurrentSelectionToAgentContext,
+  clearAgentContextItems,
+  copyAgentContext,
+  handleAgentContextListClick,
+} from '../actions/collect-lines.js';
 import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
 import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
@@ -52,6 +58,11 @@ import {
   copyGitSyncAgentPrompt,
   handleGitSyncPanelBackdropClick,
 } from '../git/failure-panel.js';
+import {
+  closeAgentContextPopoverAndRestoreFocus,
+  handleAgentContextFocusIn,
+  toggleAgentContextPopover,
+} from '../sidebar/agent-context.js';
 import { positionFrontmatterFilterPopover } from '../sidebar/filter-popover-place.js';
 import {
   handleActiveFrontmatterFilterClick,
@@ -133,6 +144,13 @@ export function wireEvents(): void {
   onClick(elements.worktreeSwitcherToggle, toggleWorktreeSwitcher);
   elements.worktreeSwitcherMenu.addEventListener('click', handleWorktreeSelection);
 
+  elements.agentContextToggle.addEventListener('click', toggleAgentContextPopover);
+  elements.agentContextClose.addEventListener('click', closeAgentContextPopoverAndRestoreFocus);
+  elements.agentContextList.addEventListener('click', handleAgentContextListClick);
+  elements.agentContextClear.addEventListener('click', clearAgentContextItems);
+  onClick(elements.agentContextCopy, copyAgentContext);
+  document.addEventListener('focusin', handleAgentContextFocusIn);
+
   attachPaneResizing();
 
   // Document
@@ -148,6 +166,7 @@ export function wireEvents(): void {
   onClick(elements.documentFavoriteToggle, toggleCurrentDocumentFavorite);
   onClick(elements.copyShareLink, copyCurrentShareLink);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
+  elements.addSelectionAgentContext.addEventListener('click', addCurrentSelectionToAgentContext);
   document.addEventListener('keydown', handleAppShortcutKeydown, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('keydown', finishDocumentForTab, { capture: true });

@@ -2,6 +2,7 @@ import type { SidebarFavorite } from '../../../../src/types/favorites.js';
 import type { FileTreeNode } from '../../../../src/types/file-tree.js';
 import type { FrontmatterFacets, FrontmatterFilter } from '../../../../src/types/frontmatter.js';
 import type { TreeFocus } from '../../../../src/types/workbench-session.js';
+import type { AgentContextItem } from '../../../agent-context.js';
 import type { SidebarTab } from '../../../sidebar-navigation.js';
 import type { TreeDirectoryStates } from '../../../tree-state.js';
 import type { StartValues } from '../start-values.js';
@@ -36,6 +37,11 @@ export interface SidebarState {
   /** The key whose values the popover shows. */
   frontmatterActiveKey: string;
   frontmatterFacetsLoading: boolean;
+  /** Lines gathered for an agent, in the order in which they were first added. */
+  agentContextItems: readonly AgentContextItem[];
+  activeAgentContextItemId: string;
+  /** Which worktree they belong to; empty until they are read. */
+  agentContextLoadedScopeKey: string;
   /** The part of the repository that the sidebar shows. */
   drawnTree: readonly FileTreeNode[];
   /** The row that last had the focus. */
@@ -64,6 +70,9 @@ export function sidebarState({ session, desktopPreferences }: StartValues): Side
     frontmatterFiles: {},
     frontmatterActiveKey: 'domain',
     frontmatterFacetsLoading: false,
+    agentContextItems: [],
+    activeAgentContextItemId: '',
+    agentContextLoadedScopeKey: '',
     drawnTree: [],
     lastTreeFocus: session?.treeFocus ?? null,
     restoredTreeScrollTop: session?.treeScrollTop ?? null,

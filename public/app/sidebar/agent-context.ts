@@ -1,0 +1,124 @@
+import {
+  type AgentContextItem,
+  agentContextItemLabel,
+  agentContextReferenceLabel,
+  agentContextScopeKey,
+  readAgentContextItems,
+  writeAgentContextItems,
+} from '../../agent-context.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { setUiTooltip } from '../core/tooltips.js';
+
+/** Null where the browser keeps nothing for this page. */
+function agentContextSessionStorage(): Storage | null {
+  try {
+    return window.sessionStorage;
+  } catch {
+    return null;
+  }
+}
+
+function currentScopeKey(): string {
+  return agentContextScopeKey({ repoId: state.currentRepo, worktreeId: state.currentWorktreeId });
+}
+
+/** Every worktree has lines of its own. */
+export function restoreAgentContextItemsForScopeChange(): void {
+  const scopeKey = currentScopeKey();
+  if (scopeKey === state.agentContextLoadedScopeKey) return;
+  const items = readAgentContextItems({ storage: agentContextSessionStorage(), scopeKey });
+  state.agentContextLoadedScopeKey = scopeKey;
+  state.agentContextItems = items;
+  state.activeAgentContextItemId = items.at(-1)?.id ?? '';
+  setAgentContextPopoverOpen(false);
+  renderAgentContext();
+}
+
+/** The lines stay for this page's life even where the browser stores nothing. */
+export function keepAgentContextItems(items: readonly AgentContextItem[], activeId: string): void {
+  state.agentContextItems = items;
+  state.activeAgentContextItemId = activeId;
+  const storage = agentContextSessionStorage();
+  writeAgentContextItems({ storage, scopeKey: currentScopeKey(), items });
+  renderAgentContext();
+}
+
+function itemElement(item: AgentContextItem): HTMLElement {
+  const preview = item.sourceLines
+    .map(({ text }) => text)
+    .join('\n')
+    .trim();
+  const label = agentContextItemLabel(item);
+  const action = (name: string) => ({
+    type: 'button',
+    'data-agent-context-action': name,
+    'data-agent-context-id': item.id,
+  });
+  const open = createElement(
+    'button',
+    'agent-context-item-open',
+    {
+      ...action('locate'),
+      'aria-label': t('agentContext.viewSource', { reference: agentContextReferenceLabel(item) }),
+    },
+    [
+      createElement('span', 'agent-context-item-preview', {}, [
+        preview || t('agentContext.emptyLine'),
+      ]),
+      createElement('span', 'agent-context-item-reference', {}, [label]),
+    ],
+  );
+  const remove = createElement(
+    'button',
+    'agent-context-item-remove',
+    { ...action('remove'), 'aria-label': t('agentContext.remove', { label }) },
+    ['×'],
+  );
+  const active = item.id === state.activeAgentContextItemId ? ' is-active' : '';
+  return createElement('section', `agent-context-item${active}`, {}, [open, remove]);
+}
+
+/** Draws the lines that the user has gathered for an agent. */
+export function renderAgentContext(): void {
+  const items = state.agentContextItems;
+  const { length: count } = items;
+  const title = t('agentContext.countTitle', { count });
+  elements.agentContextToggleCount.textContent = String(count);
+  elements.agentContextToggle.setAttribute('aria-label', title);
+  setUiTooltip(elements.agentContextToggle, title);
+  elements.agentContextList.replaceChildren(...items.map(itemElement));
+  elements.agentContextList.hidden = count === 0;
+  elements.agentContextEmpty.hidden = count > 0;
+  elements.agentContextClear.disabled = count === 0;
+  elements.agentContextCopy.disabled = count === 0;
+  elements.agentContextCopy.textContent =
+    count === 0 ? t('action.copySnippets') : t('action.copySnippetCount', { count });
+}
+
+export function setAgentContextPopoverOpen(
+  isOpen: boolean,
+  { focus = false }: { readonly focus?: boolean } = {},
+): void {
+  if (isOpen) renderAgentContext();
+  elements.agentContextPopover.hidden = !isOpen;
+  elements.agentContextToggle.setAttribute('aria-expanded', String(isOpen));
+  if (isOpen && focus) elements.agentContextClose.focus();
+}
+
+export function toggleAgentContextPopover(): void {
+  setAgentContextPopoverOpen(elements.agentContextPopover.hidden !== false, { focus: true });
+}
+
+export function closeAgentContextPopoverAndRestoreFocus(): void {
+  setAgentContextPopoverOpen(false);
+  elements.agentContextToggle.focus();
+}
+
+/** Whoever goes on elsewhere has done with it. */
+export function handleAgentContextFocusIn({ target }: FocusEvent): void {
+  const isInside = target instanceof Node && elements.agentContextWidget.contains(target);
+  if (!isInside && !elements.agentContextPopover.hidden) setAgentContextPopoverOpen(false);
+}

@@ -30,6 +30,11 @@ function heldLock(gitFolder: string): IndexLock {
   };
 }
 
+function lockedFailure(lock: string, cause: unknown): Error {
+  const message = `Another Git process seems to be running in this repository. If there is none, one was stopped and left this file, which can be removed: ${lock}`;
+  return new Error(message, { cause });
+}
+
 /** Takes the lock for a move with a folder of its own in Git's. */
 export async function lockIndex(gitFolder: string, folder: string): Promise<IndexLock> {
   await writeFile(ownName(folder), '');
@@ -38,7 +43,8 @@ export async function lockIndex(gitFolder: string, folder: string): Promise<Inde
       await link(ownName(folder), lockPath(gitFolder));
       return heldLock(gitFolder);
     } catch (error) {
-      if (!isExistingEntry(error) || attempt === ATTEMPTS) throw error;
+      if (!isExistingEntry(error)) throw error;
+      if (attempt === ATTEMPTS) throw lockedFailure(lockPath(gitFolder), error);
       await wait(PAUSE_MS);
     }
   }

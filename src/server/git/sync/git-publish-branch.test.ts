@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
 import { publishCurrentBranch } from './git-publish-branch.js';
+import { syncSelectedFiles } from './git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
@@ -76,4 +77,18 @@ test('refuses uncommitted changes, then diverged histories', async () => {
     result: { ok: false, step: 'compare remote', error: expect.stringMatching(/publishing\.$/) },
     pushes: 0,
   });
+});
+
+test('the commit of a sync that lost a race is published on top of what came first', async () => {
+  const { user, colleague } = await useGitFixture();
+  await user.write('a.md', 'mine');
+  const commandRunner: typeof runGitCommand = async (cwd, args, options) => {
+    if (args.includes('commit')) await colleague.publish({ 'b.md': 'theirs' }, 'Theirs');
+    return runGitCommand(cwd, args, options);
+  };
+  const repo = await user.info();
+  const lost = await syncSelectedFiles({ repo, allChanges: true, note: 'Mine', commandRunner });
+  expect(lost).toMatchObject({ ok: false, step: 'push' });
+  expect(await publish(user)).toMatchObject({ result: { ok: true }, pushes: 1 });
+  expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Mine\nTheirs\nBegin');
 });

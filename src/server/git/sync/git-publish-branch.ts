@@ -1,4 +1,4 @@
-import type { GitSyncFailure, PublishedBranch } from '../../../types/git.js';
+import type { GitSyncResult } from '../../../types/git.js';
 import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { commandErrorText } from '../git-error-text.js';
@@ -14,6 +14,8 @@ import { normalizeSelectedFiles } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { refusal, runnerAt, stepOf } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { syncSelectedFiles } from './git-sync.js';
+import { isOnlySyncAhead } from './waiting-commits.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
 interface PublishBranchOptions extends MessageLanguage {
@@ -31,7 +33,7 @@ export async function publishCurrentBranch({
   gitRunner = runGitCommand,
   operationPathExists,
   ...language
-}: PublishBranchOptions): Promise<PublishedBranch | GitSyncFailure> {
+}: PublishBranchOptions): Promise<GitSyncResult> {
   const translate = gitSyncTranslator(language);
   const context = { repo, locale: translate.locale };
   const selection = normalizeSelectedFiles(files);
@@ -47,7 +49,12 @@ export async function publishCurrentBranch({
       (await hasUpstreamBranch(context, gitRunner)) &&
       (await fetchRemoteBranch(context, gitRunner));
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
-    if (remote?.holdsRemoved || (remote && remote.ahead > 0 && remote.behind > 0)) {
+    const isRewriting = remote !== null && remote.ahead > 0 && remote.behind > 0;
+    if (isRewriting && !remote.holdsRemoved && (await isOnlySyncAhead({ repo, gitRunner }))) {
+      // A sync puts its own commits on top of what arrived.
+      return await syncSelectedFiles({ ...context, allChanges: true, gitRunner });
+    }
+    if (isRewriting || remote?.holdsRemoved) {
       throw refusal('compare remote', translate('error.divergedPublish'));
     }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);

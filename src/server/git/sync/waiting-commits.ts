@@ -7,12 +7,14 @@ import type { SyncRun } from './git-sync-run.js';
  */
 export const SYNC_LOG_ACTION = 'corvane sync';
 
+type Branch = Pick<SyncRun, 'repo' | 'gitRunner'>;
+
 /** What the branch's log says when several commits were put on top of the remote's at once. */
 export function replayedLogEntry(commits: readonly string[]): string {
   return `${SYNC_LOG_ACTION}: on top of the remote branch ${commits.join(' ')}`;
 }
 
-async function syncedCommits({ repo, gitRunner }: SyncRun): Promise<ReadonlySet<string>> {
+async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<string>> {
   const options = ['--walk-reflogs', '--no-show-signature', '--format=%H %gs'];
   const args = ['log', ...options, `refs/heads/${repo.branch}`, '--'];
   // A branch may have no log.
@@ -23,7 +25,7 @@ async function syncedCommits({ repo, gitRunner }: SyncRun): Promise<ReadonlySet<
   return new Set(entries.flatMap((line) => line.match(/\b[0-9a-f]{40,64}\b/g) ?? []));
 }
 
-async function areSynced(run: SyncRun, range: readonly string[]): Promise<boolean> {
+async function areSynced(run: Branch, range: readonly string[]): Promise<boolean> {
   const { stdout } = await run.gitRunner(run.repo.root, ['rev-list', ...range]);
   const commits = stdout.split('\n').filter(Boolean);
   if (commits.length === 0) return false;
@@ -32,11 +34,11 @@ async function areSynced(run: SyncRun, range: readonly string[]): Promise<boolea
 }
 
 /** Whether the branch ends with a commit of an earlier sync that has not reached the remote. */
-export function hasWaitingCommit(run: SyncRun): Promise<boolean> {
+export function hasWaitingCommit(run: Branch): Promise<boolean> {
   return areSynced(run, ['--max-count=1', 'HEAD', '--not', '--remotes=origin']);
 }
 
 /** Whether everything that the remote lacks was made by earlier syncs. */
-export function isOnlySyncAhead(run: SyncRun): Promise<boolean> {
+export function isOnlySyncAhead(run: Branch): Promise<boolean> {
   return areSynced(run, ['HEAD', '--not', remoteBranchRef(run.repo.branch)]);
 }

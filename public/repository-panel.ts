@@ -105,7 +105,7 @@ export function repositoryPanelReorderUrl(repositoryIds: readonly string[]): str
   const ids = repositoryIds.map((id) => id.trim());
   const areDistinct = new Set(ids).size === ids.length;
   if (ids.length < 2 || !areDistinct || !ids.every((id) => /^[0-9a-f]{16}$/.test(id))) return '';
-  const query = new URLSearchParams(ids.map((id) => ['id', id]));
+  const query = new URLSearchParams(ids.map((id): [string, string] => ['id', id]));
   return `${REPOSITORY_PANEL_REORDER_URL}?${query.toString()}`;
 }
 

@@ -1,4 +1,5 @@
 import { DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS } from './telemetry/upload-scheduler.js';
+import { closeActiveServer } from './server.js';
 import { state } from './state.js';
 import { saveCurrentWindowState } from './window-state.js';
 
@@ -21,12 +22,11 @@ export async function completeDesktopShutdown(
 export async function quitAfterClosingServer(): Promise<void> {
   if (state.isQuitting) return;
   state.isQuitting = true;
-  const { shell, mainWindow, activeServer, telemetryClient, telemetryUploadScheduler } = state;
+  const { shell, mainWindow, telemetryClient, telemetryUploadScheduler } = state;
   state.telemetryActivityTracker?.stop();
   state.telemetryActivityTracker = null;
   telemetryUploadScheduler?.stop();
   state.updateCheckScheduler?.stop();
-  state.activeServer = null;
 
   const lastUpload = {
     upload: true,
@@ -34,9 +34,9 @@ export async function quitAfterClosingServer(): Promise<void> {
   };
   await completeDesktopShutdown(
     [
-      () => saveCurrentWindowState(activeServer?.repoRoot),
+      saveCurrentWindowState,
       () => mainWindow?.destroyed() === false && mainWindow.destroy(),
-      () => activeServer?.close(),
+      closeActiveServer,
       () => telemetryUploadScheduler?.shutdown() ?? telemetryClient?.shutdown(lastUpload),
       () => {
         state.isEverythingClosed = true;

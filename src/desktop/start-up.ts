@@ -1,6 +1,7 @@
 import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { readDesktopConfig } from './config.js';
+import { openInitialRepository } from './initial-repository.js';
 import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
 import type { Shell } from './shell/types.js';
 import { quitAfterClosingServer } from './shutdown.js';
@@ -44,6 +45,7 @@ async function runReadySequence(): Promise<void> {
   state.desktopRepositoryState = await readDesktopConfig({ userDataDir });
   installAboutPanelOptions();
   createMainWindow();
+  await openInitialRepository();
   state.isDesktopReady = true;
 }
 

@@ -53,6 +53,8 @@ export interface DesktopState {
   mainWindow: ShellWindow | null;
   /** Null also while one repository gives way to another. */
   activeServer: DesktopServerHandle | null;
+  /** When the server that was closed last has finished its changes. */
+  lastServerEnd: Promise<void>;
   /** As last read or written: every write of the configuration answers the next value. */
   desktopRepositoryState: DesktopConfig;
 
@@ -63,6 +65,8 @@ export interface DesktopState {
   repositoryTransitionView: ShellView | null;
   /** From the progress page until workbench or home page are shown: no other repository may open. */
   isRepositoryTransitioning: boolean;
+  /** Builds the menu anew. The menu calls what changes the state, and so cannot be called from there. */
+  rebuildMenu: () => void;
   isRepositoryPanelOpen: boolean;
   currentHomeErrorState: HomeErrorState | null;
 
@@ -97,11 +101,13 @@ export function beginState(shell: Shell): void {
     updatesEnabled: desktopUpdatesEnabled({ buildInfo: BUILD_INFO, isPackaged: shell.packaged }),
     mainWindow: null,
     activeServer: null,
+    lastServerEnd: Promise.resolve(),
     desktopRepositoryState: normalizeDesktopConfig(null, { newInstall: true }),
     settingsCenter: null,
     settingsBridges: new WeakSet(),
     repositoryTransitionView: null,
     isRepositoryTransitioning: false,
+    rebuildMenu: () => undefined,
     isRepositoryPanelOpen: false,
     currentHomeErrorState: null,
     isDesktopReady: false,

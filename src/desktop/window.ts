@@ -1,20 +1,13 @@
-import { effectiveColorScheme } from '../../public/settings-preferences.js';
 import type { ShellWindow } from './shell/types.js';
 import { quitAfterClosingServer } from './shutdown.js';
+import { desktopPageBackgroundColor } from './start-pages.js';
 import { liveMainWindow, state } from './state.js';
 import { APP_NAME } from './text.js';
+import { hideRepositoryTransitionView, resizeRepositoryTransitionView } from './transition-view.js';
 import { restoreDesktopWindowState, windowOptionsFromDesktopState } from './window-state.js';
 
 const MINIMUM_SIZE = { width: 980, height: 640 };
 const MAC_BUTTONS = { x: 12, y: 13 };
-
-/** The background of every page of the app, so that none flashes while it loads. */
-export function desktopPageBackgroundColor(
-  { colorMode }: { readonly colorMode?: unknown } = {},
-  { systemDark = false }: { readonly systemDark?: boolean } = {},
-): string {
-  return effectiveColorScheme(colorMode, { systemDark }) === 'dark' ? '#111214' : '#f6f7f9';
-}
 
 export function createMainWindow(): ShellWindow {
   const { shell, desktopRepositoryState } = state;
@@ -32,7 +25,9 @@ export function createMainWindow(): ShellWindow {
     void quitAfterClosingServer();
     return false;
   });
+  window.on('resize', resizeRepositoryTransitionView);
   window.on('closed', () => {
+    hideRepositoryTransitionView();
     state.mainWindow = null;
   });
   return window;

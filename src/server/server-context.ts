@@ -1,3 +1,4 @@
+import type { FavoriteChange } from '../types/favorites.js';
 import type { RepositoryInfo } from '../types/repository.js';
 import type {
   ToolStatusPayload,
@@ -19,7 +20,7 @@ export interface DesktopHooks {
   readonly getRepositoryFavorites?: (repositoryRoot: string) => unknown;
   readonly mutateRepositoryFavorite?: (request: {
     readonly repositoryRoot: string;
-    readonly operation: object;
+    readonly operation: FavoriteChange;
   }) => unknown;
   /** Answers how many actions were recorded: all or none. */
   readonly recordTelemetryActions?: (actions: readonly unknown[]) => Promise<unknown>;

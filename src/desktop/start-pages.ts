@@ -1,0 +1,202 @@
+// The pages that need no server: home, and what covers the window while a repository comes or goes.
+// Each is one document with all that it needs, since it is loaded from a data address.
+import { readFileSync } from 'node:fs';
+import type { LanguageTag, Translator } from '../../public/i18n.js';
+import { REPOSITORY_PANEL_OPEN_URL } from '../../public/repository-panel.js';
+import { effectiveColorScheme, normalizeColorMode } from '../../public/settings-preferences.js';
+import { appDisplayName, BUILD_INFO } from '../build-info.js';
+import { releaseDateLabel } from '../build-labels.js';
+import { escapeText } from '../content/html-escape.js';
+import { CORVANE_PRODUCT_NAME } from '../product-identity.js';
+import type { BuildInfo } from '../types/build-info.js';
+import { createDesktopTranslator } from './localization.js';
+
+const BACKGROUND = { light: '#f6f7f9', dark: '#111214' };
+
+const STYLES = readFileSync(new URL('pages.css', import.meta.url), 'utf8');
+
+/** Follows a change of the colours without loading the page anew. */
+const PREFERENCES_SCRIPT = `addEventListener('tessen-desktop-preferences', (event) => {
+  event.preventDefault();
+  const colorMode = event.detail?.colorMode;
+  if (['system', 'light', 'dark'].includes(colorMode)) {
+    document.documentElement.dataset.colorMode = colorMode;
+  }
+});`;
+
+const PRODUCT_MARK =
+  '<svg class="product-mark" viewBox="0 0 32 32" aria-hidden="true"><rect width="32" height="32" rx="8"/><path d="M21.3 11.5a7 7 0 1 0 0 9"/></svg>';
+
+export interface StartPagePreferences {
+  readonly language?: string;
+  readonly colorMode?: string;
+}
+
+interface PageOptions {
+  readonly preferences?: StartPagePreferences;
+  readonly systemLanguages?: readonly LanguageTag[];
+  /** The window's buttons lie over the page, and the page moves the window. */
+  readonly isMac?: boolean;
+}
+
+/** One thing that the workbench needs of the machine, as the home page tells of it. */
+export interface HomePageCheck {
+  readonly id: string;
+  readonly label: string;
+  readonly status: string;
+  readonly message: string;
+}
+
+export interface ProgressTexts {
+  readonly title?: string;
+  readonly message?: string;
+}
+
+/** The background of every page of the app, so that none flashes while it loads. */
+export function desktopPageBackgroundColor(
+  { colorMode }: StartPagePreferences = {},
+  { systemDark = false }: { readonly systemDark?: boolean } = {},
+): string {
+  return BACKGROUND[effectiveColorScheme(colorMode, { systemDark })];
+}
+
+export function htmlDataUrl(html: string): string {
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+}
+
+function pageHtml(
+  title: string,
+  main: string,
+  { locale }: Translator,
+  { preferences, isMac = false }: PageOptions,
+): string {
+  const colorMode = normalizeColorMode(preferences?.colorMode);
+  return `<!doctype html>
+<html lang="${locale}" data-color-mode="${colorMode}"${isMac ? ' class="is-mac-window"' : ''}>
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escapeText(title)}</title>
+<style>${STYLES}
+:root { --app: light-dark(${BACKGROUND.light}, ${BACKGROUND.dark}); }</style>
+<script>${PREFERENCES_SCRIPT}</script>
+</head>
+<body>
+${main}
+</body>
+</html>`;
+}
+
+export function desktopProgressHtml({
+  title,
+  message,
+  ...options
+}: ProgressTexts & PageOptions = {}): string {
+  const { preferences, systemLanguages = [] } = options;
+  const translate = createDesktopTranslator(preferences, { systemLanguages });
+  const heading = title ?? translate('home.progressTitle');
+  const main = `<main class="transition" aria-busy="true">
+<span class="transition-spinner" aria-hidden="true"></span>
+<h1>${escapeText(heading)}</h1>
+<p>${escapeText(message ?? translate('home.progressMessage'))}</p>
+</main>`;
+  return pageHtml(`${heading} - ${CORVANE_PRODUCT_NAME}`, main, translate, options);
+}
+
+/** The colour and sign of a state in words. */
+const TONES: Readonly<Record<string, string>> = { ok: 'ok', error: 'error', pending: 'pending' };
+
+function checkHtml({ label, status, message }: HomePageCheck, statusLabel: string): string {
+  // An option of a command stays in one piece where the line breaks.
+  const text = escapeText(message).replace(/--[\w-]+/g, '<span>$&</span>');
+  return `<li class="check"><h3>${escapeText(label)}</h3><span class="has-tone" data-tone="${
+    TONES[status] ?? 'warning'
+  }">${escapeText(statusLabel)}</span><p>${text}</p></li>`;
+}
+
+function checksHtml(checks: readonly HomePageCheck[], translate: Translator): string {
+  if (checks.length === 0) {
+    const row = {
+      id: '',
+      label: translate('home.environment'),
+      status: 'pending',
+      message: translate('home.preparingChecks'),
+    };
+    return checkHtml(row, translate('home.pending'));
+  }
+  const statusLabel = ({ status }: HomePageCheck) => {
+    if (status === 'ok' || status === 'error') return translate(`home.status.${status}`);
+    return translate('home.status.warn');
+  };
+  return checks.map((check) => checkHtml(check, statusLabel(check))).join('\n');
+}
+
+function readinessHtml(isReady: boolean, translate: Translator): string {
+  const text = (key: string) => escapeText(translate(key));
+  if (!isReady) {
+    return `<div class="readiness" data-next-action="blocked">
+<p class="has-tone" data-tone="error">${text('home.blockedTitle')}</p>
+<p>${text('home.blockedMessage')}</p>
+<p>${text('home.blockedAction')}</p>
+</div>
+<span class="button start-action" role="button" aria-disabled="true">${text('home.chooseRepository')}</span>`;
+  }
+  return `<div class="readiness" data-next-action="allowed">
+<p class="has-tone" data-tone="ok">${text('home.readyTitle')}</p>
+<p>${text('home.readyMessage')}</p>
+</div>
+<a class="button is-primary start-action" href="${REPOSITORY_PANEL_OPEN_URL}">${text('home.chooseRepository')}</a>`;
+}
+
+function errorHtml(errorMessage: string): string {
+  if (errorMessage === '') return '';
+  const lines = errorMessage.split('\n').map((line) => `<p>${escapeText(line)}</p>`);
+  return `<div class="error-box" role="alert">${lines.join('\n')}</div>`;
+}
+
+function buildLineHtml(buildInfo: BuildInfo, translate: Translator): string {
+  const version = buildInfo.version.trim();
+  const parts = [
+    version && translate('home.version', { version }),
+    releaseDateLabel(buildInfo, { language: translate.locale }),
+  ].filter(Boolean);
+  return parts.length > 0 ? `<p class="build-line">${escapeText(parts.join(' · '))}</p>` : '';
+}
+
+export function desktopHomeHtml({
+  checks = [],
+  errorMessage = '',
+  buildInfo = BUILD_INFO,
+  ...options
+}: PageOptions & {
+  readonly checks?: readonly HomePageCheck[];
+  /** Empty without an error. */
+  readonly errorMessage?: string;
+  readonly buildInfo?: BuildInfo;
+} = {}): string {
+  const { preferences, systemLanguages = [] } = options;
+  const translate = createDesktopTranslator(preferences, { systemLanguages });
+  const text = (key: string) => escapeText(translate(key));
+  const isReady = checks.some(({ id, status }) => id === 'git-command' && status === 'ok');
+  const name = appDisplayName(buildInfo);
+  const main = `<main class="start">
+<div class="start-lead">
+${PRODUCT_MARK}
+<h1>${escapeText(name)}</h1>
+<p class="start-subtitle">${text('home.subtitle')}</p>
+<p class="start-introduction">${text('home.introduction')}</p>
+${readinessHtml(isReady, translate)}
+</div>
+<div class="start-details">
+${errorHtml(errorMessage)}
+<section class="start-section">
+<h2>${text('home.environment')}</h2>
+<ul class="checks">
+${checksHtml(checks, translate)}
+</ul>
+</section>
+</div>
+${buildLineHtml(buildInfo, translate)}
+</main>`;
+  return pageHtml(name, main, translate, options);
+}

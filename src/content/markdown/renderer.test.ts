@@ -109,6 +109,11 @@ test('a line of dashes in a component makes no heading of the text above it', ()
   expect(html).not.toContain('<h2');
 });
 
+test('the last lines of a very long component share a button', () => {
+  const [gutter = ''] = gutters(renderMarkdown(`<Timeline>\n${'a\n'.repeat(2100)}</Timeline>`));
+  expect(gutter.split(' ').slice(-2)).toEqual(['2000', '2001–2102']);
+});
+
 test('raw HTML stays text', () => {
   expect(renderMarkdown('<script>x</script> <b onclick="y">')).toContain(
     '&lt;script&gt;x&lt;/script&gt; &lt;b onclick=&quot;y&quot;&gt;',

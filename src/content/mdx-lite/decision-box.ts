@@ -37,7 +37,9 @@ export function renderDecisionBox(
   attributes: MdxLiteAttributes,
   translate: Translator,
 ): string {
-  const items = decisionRows(body)
+  const rows = decisionRows(body);
+  const items = rows
+    .slice(0, MAX_ITEMS)
     .map(decisionItemOf)
     .filter(({ label, value }) => label !== '' || value !== '');
   const status = normalizeDecisionStatus(attributes.status || attributes.decisionStatus || '');
@@ -52,9 +54,9 @@ export function renderDecisionBox(
     (badges && `<div class="mdx-decision-badges">${badges}</div>`) +
     '</div>' +
     (items.length > 0
-      ? `<dl class="mdx-decision-list">${items.slice(0, MAX_ITEMS).map(renderDecisionItem).join('')}</dl>`
+      ? `<dl class="mdx-decision-list">${items.map(renderDecisionItem).join('')}</dl>`
       : `<div class="mdx-decision-body">${renderRichBlock(body)}</div>`) +
-    restNote(items.length > MAX_ITEMS, translate) +
+    restNote(rows.length > MAX_ITEMS, translate) +
     '</section>'
   );
 }

@@ -48,11 +48,14 @@ export function renderMetricGrid(
   if (rows.length === 0) {
     throw new Error('MetricGrid requires CSV, JSON, or a Markdown table.');
   }
-  const metrics = rows.map(metricOf).filter(({ label, value }) => label !== '' || value !== '');
+  const metrics = rows
+    .slice(0, MAX_ITEMS)
+    .map(metricOf)
+    .filter(({ label, value }) => label !== '' || value !== '');
   return (
     '<section class="mdx-component mdx-metric-grid" data-mdx-component="MetricGrid">' +
     textElement('h3', 'mdx-component-title', attributes.title) +
-    `<div class="mdx-metric-grid-items">${metrics.slice(0, MAX_ITEMS).map(renderMetricItem).join('')}</div>` +
-    `${restNote(metrics.length > MAX_ITEMS, translate)}</section>`
+    `<div class="mdx-metric-grid-items">${metrics.map(renderMetricItem).join('')}</div>` +
+    `${restNote(rows.length > MAX_ITEMS, translate)}</section>`
   );
 }

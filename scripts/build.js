@@ -38,6 +38,12 @@ const common = {
   // Without it every Chinese text is written as escapes and doubles in size.
   charset: 'utf8',
   logLevel: 'warning',
+  // Who signs the official app for macOS is known where it is built.
+  define: {
+    'process.env.CORVANE_MAC_TEAM_IDENTIFIER': JSON.stringify(
+      process.env['CORVANE_MAC_TEAM_IDENTIFIER'] ?? '',
+    ),
+  },
 };
 
 /** @type {esbuild.BuildOptions[]} */

@@ -1,0 +1,112 @@
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import {
+  prepareDesktopDevelopmentHandoffInstallation,
+  restoreDesktopDevelopmentHandoffInstallation,
+} from '../config.js';
+import { startDetachedProcess, waitForProcessExit } from '../processes.js';
+import {
+  MAC_EXECUTABLE_NAMES,
+  readMacAppExecutableName,
+  runMacTool,
+  type RunTool,
+  waitForMacAppProcessesExit,
+} from './mac-app-bundle.js';
+import { beginMacAppContentsReplacement } from './mac-app-contents.js';
+import { removeHandoffFolder } from './mac-development-handoff-update.js';
+import type { HandoffReady } from './mac-handoff-ready.js';
+
+const EXIT_PATIENCE = { timeoutMs: 120_000, pollMs: 150 };
+const START_CONFIRMATION_MS = 2000;
+
+/** Starts an app and sees whether it stays. */
+export type LaunchApp = (appPath: string, args: readonly string[]) => Promise<void>;
+
+export interface HandoffInstallation {
+  readonly ready: HandoffReady;
+  readonly readyFile: string;
+  /** The app that started this installation. */
+  readonly waitForProcessId: number;
+  readonly launchApp: LaunchApp;
+  readonly run?: RunTool;
+  readonly exitPatience?: typeof EXIT_PATIENCE;
+}
+
+export async function waitForMacProcessExit(
+  processId: number,
+  patience = EXIT_PATIENCE,
+): Promise<void> {
+  if (!Number.isInteger(processId) || processId <= 0 || processId === process.pid) {
+    throw new Error('Invalid macOS development handoff process.');
+  }
+  if (!(await waitForProcessExit(processId, patience))) {
+    throw new Error('Timed out waiting for the current Corvane process to exit.');
+  }
+}
+
+export async function launchAndConfirmMacApp(
+  appPath: string,
+  {
+    args,
+    environment,
+    run = runMacTool,
+    confirmationMs = START_CONFIRMATION_MS,
+  }: {
+    readonly args: readonly string[];
+    readonly environment: NodeJS.ProcessEnv;
+    readonly run?: RunTool;
+    readonly confirmationMs?: number;
+  },
+): Promise<void> {
+  const name = await readMacAppExecutableName(appPath, run);
+  if (!MAC_EXECUTABLE_NAMES.includes(name)) {
+    throw new Error('The macOS App has an unsupported executable identity.');
+  }
+  const executable = path.join(appPath, 'Contents', 'MacOS', name);
+  const app = await startDetachedProcess(executable, args, { env: environment });
+  await wait(confirmationMs);
+  if (app.exitCode !== null || app.signalCode !== null) {
+    throw new Error('The internal Corvane App exited before startup confirmation.');
+  }
+}
+
+/** Puts the prepared build in the place of the installed app; a failure brings everything back. */
+export async function installPreparedMacDevelopmentHandoff({
+  ready,
+  readyFile,
+  waitForProcessId,
+  launchApp,
+  run = runMacTool,
+  exitPatience = EXIT_PATIENCE,
+}: HandoffInstallation): Promise<void> {
+  const { handoff, sourceAppPath, targetAppPath, userDataDir, launchArgs } = ready;
+  /** Latest first. */
+  const undo: (() => Promise<unknown>)[] = [() => launchApp(targetAppPath, launchArgs)];
+  try {
+    await waitForMacProcessExit(waitForProcessId, exitPatience);
+    await waitForMacAppProcessesExit(targetAppPath, { excludedProcessIds: [process.pid], run });
+
+    const { prepared, ...consent } = await prepareDesktopDevelopmentHandoffInstallation({
+      userDataDir,
+      handoff,
+    });
+    if (!prepared) throw new Error('Development handoff installation was not prepared.');
+    undo.unshift(() =>
+      restoreDesktopDevelopmentHandoffInstallation({ ...consent, userDataDir, handoff }),
+    );
+
+    const replacement = await beginMacAppContentsReplacement({
+      sourceAppPath,
+      targetAppPath,
+      expectedVersion: handoff.version,
+      run,
+    });
+    undo.unshift(replacement.rollback);
+    await launchApp(targetAppPath, launchArgs);
+    await replacement.commit();
+  } catch (error) {
+    for (const step of undo) await step().catch(() => undefined);
+    throw error;
+  }
+  await removeHandoffFolder(path.dirname(readyFile), run).catch(() => undefined);
+}

@@ -1,0 +1,105 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import {
+  type DevelopmentHandoffReceipt,
+  normalizeDevelopmentHandoffReceipt,
+} from './development-handoff.js';
+import { isInside, macAppFolder } from './mac-app-contents.js';
+
+const APP_BUNDLE_NAMES: readonly string[] = ['Corvane.app', 'Pallisk.app', 'Tessen.app'];
+const MAX_ARGUMENTS = 64;
+const MAX_ARGUMENT_LENGTH = 4096;
+
+/** What the installer reads once the app has ended. */
+export interface HandoffReady {
+  readonly schemaVersion: 1;
+  readonly handoff: DevelopmentHandoffReceipt;
+  readonly sourceAppPath: string;
+  readonly targetAppPath: string;
+  readonly userDataDir: string;
+  readonly launchArgs: readonly string[];
+}
+
+export interface MacHandoffCache {
+  readonly updateRoot: string;
+  readonly versionRoot: string;
+  readonly archivePartialPath: string;
+  readonly archivePath: string;
+  readonly extractRoot: string;
+  readonly readyFile: string;
+}
+
+export function requireReceipt(value: unknown): DevelopmentHandoffReceipt {
+  const receipt = normalizeDevelopmentHandoffReceipt(value);
+  // Its build names a folder.
+  if (receipt && /[^.]/.test(receipt.buildId)) return receipt;
+  throw new Error('Invalid macOS development handoff receipt.');
+}
+
+export function macDevelopmentHandoffCachePaths({
+  userDataDir,
+  handoff,
+}: {
+  readonly userDataDir: string;
+  readonly handoff: unknown;
+}): MacHandoffCache {
+  if (userDataDir.trim() === '') throw new Error('userDataDir is required.');
+  const updateRoot = path.resolve(userDataDir, 'updates', 'development-handoff');
+  const versionRoot = path.join(updateRoot, requireReceipt(handoff).buildId);
+  return {
+    updateRoot,
+    versionRoot,
+    archivePartialPath: path.join(versionRoot, 'update.zip.partial'),
+    archivePath: path.join(versionRoot, 'update.zip'),
+    extractRoot: path.join(versionRoot, 'extracted'),
+    readyFile: path.join(versionRoot, 'ready.json'),
+  };
+}
+
+export function isAppBundleName(name: string): boolean {
+  return APP_BUNDLE_NAMES.includes(name);
+}
+
+export async function requireAppFolder(label: string, appPath: unknown): Promise<string> {
+  const folder = await macAppFolder(label, trimmedText(appPath));
+  if (path.extname(folder) === '.app') return folder;
+  throw new Error(`Expected a non-symlink ${label} App directory: ${folder}`);
+}
+
+/** Believes nothing that is not exactly where and as this app would have written it. */
+export async function normalizeHandoffReady(
+  value: unknown,
+  readyFile: string,
+): Promise<HandoffReady> {
+  if (!isRecord(value)) throw new Error('Invalid macOS development handoff ready payload.');
+  const handoff = requireReceipt(value.handoff);
+  const userDataDir = path.resolve(trimmedText(value.userDataDir));
+  const cache = macDevelopmentHandoffCachePaths({
+    userDataDir: trimmedText(value.userDataDir),
+    handoff,
+  });
+  if (cache.readyFile !== path.resolve(readyFile)) {
+    throw new Error('Invalid macOS development handoff ready path.');
+  }
+  const sourceAppPath = await requireAppFolder('source', value.sourceAppPath);
+  const targetAppPath = await requireAppFolder('target', value.targetAppPath);
+  const isExtracted =
+    path.dirname(sourceAppPath) === cache.extractRoot &&
+    isAppBundleName(path.basename(sourceAppPath));
+  if (!isExtracted || isInside(targetAppPath, cache.updateRoot)) {
+    throw new Error('Invalid macOS development handoff App path.');
+  }
+  const launchArgs = Array.isArray(value.launchArgs) ? value.launchArgs.map(String) : [];
+  if (
+    launchArgs.length > MAX_ARGUMENTS ||
+    launchArgs.some(({ length }) => length > MAX_ARGUMENT_LENGTH)
+  ) {
+    throw new Error('Invalid macOS development handoff launch arguments.');
+  }
+  return { schemaVersion: 1, handoff, sourceAppPath, targetAppPath, userDataDir, launchArgs };
+}
+
+export async function readHandoffReady(readyFile: string): Promise<HandoffReady> {
+  return normalizeHandoffReady(JSON.parse(await readFile(readyFile, 'utf8')), readyFile);
+}

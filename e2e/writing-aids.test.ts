@@ -141,3 +141,108 @@ test('source and preview scroll together, and selected lines go with their text'
   await page.click('#mode-preview');
   await isAtTop(heading(41), '#document-content');
 });
+
+const RULES = { types: ['decision', 'note'], basicFields: ['owner', 'last_updated'] };
+
+const TOOLBAR_FILES = {
+  'docs/frontmatter-rules.json': JSON.stringify(RULES),
+  'docs/guide.md': '# Guide\n\n## Setup\n',
+  'a.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="100"></svg>',
+  'plan.md': [
+    '---\ntype: >\n  plan\nowner: ann\n---\n\n# Plan\n',
+    'See [it](docs/guide.md#setup "Hint"), [bad](javascript:document.title=1) and more.\n',
+    '![A](a.svg)\n\n![B](a.svg)\n![C](a.svg)\n',
+    '',
+  ].join('\n'),
+};
+
+test('toolbars change images, links and fields, each in its own line', async () => {
+  const { page, root, write } = await openWorkbench({
+    files: TOOLBAR_FILES,
+    address: '/?file=plan.md',
+  });
+  const text = () => readFile(path.join(root, 'plan.md'), 'utf8');
+
+  // In the preview, where a paragraph has several images, none of them has a toolbar.
+  await page.click('#mode-source');
+  await page.waitForSelector('.cm-line');
+  await page.click('#document-content [data-tessen-image] >> nth=2');
+  expect(await page.isVisible('#image-popover')).toBe(false);
+  await page.click('#document-content [data-tessen-image] >> nth=0');
+  await page.click('[data-image-action="shrink"]');
+  expect(await page.getAttribute('#document-content [data-tessen-image]', 'width')).toBe('640');
+
+  await page.click('#mode-live');
+  await page.click('.cm-live-block-preview [data-tessen-image] >> nth=0');
+  await page.click('[data-image-action="caption"]');
+  await page.waitForSelector('#app-dialog:not([hidden])');
+  await page.keyboard.type('One');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(text)
+    .toContain(
+      '<img src="a.svg" alt="A" width="640" data-align="left" data-caption="One">\n\n![B]',
+    );
+
+  await page.click('.cm-live-link-text:has-text("it")');
+  await page.click('[data-link-action="edit"]');
+  await page.fill('[data-dialog-field="title"]', 'the [new] guide');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(text)
+    .toContain(String.raw`See [the \[new\] guide](docs/guide.md#setup "Hint"), [bad]`);
+  await page.click('.cm-live-link-text:has-text("bad")');
+  await page.click('[data-link-action="open"]');
+  expect(await page.textContent('#copy-toast')).toBe('The link URL is invalid');
+
+  await page.click('[data-live-frontmatter-key="type"]');
+  await page.selectOption('[data-frontmatter-field-value="type"]', 'note');
+  await page.click('[data-live-frontmatter-key="owner"]');
+  await page.click('[data-frontmatter-field-action="edit"]');
+  await page.fill('[data-dialog-field="value"]', 'bob');
+  await expect.poll(text).toContain('---\ntype: note\nowner: ann\n---\n');
+  // What somebody else writes into the line while the dialog is open stays.
+  await write('plan.md', (await text()).replace('ann', 'eve'));
+  await page.waitForSelector('.cm-live-frontmatter-value:has-text("eve")');
+  await page.keyboard.press('Enter');
+  await page.click('[data-live-frontmatter-key="type"]');
+  await page.click('[data-frontmatter-field-action="add"]');
+  await page.click('#app-dialog-confirm');
+  await page.fill('[data-dialog-field="value"]', '2026-01-02');
+  await page.keyboard.press('Enter');
+  await expect.poll(text).toContain('owner: eve\nlast_updated: 2026-01-02\n---\n');
+
+  await page.click('.cm-live-link-text:has-text("guide")');
+  await page.click('[data-link-action="open"]');
+  await page.waitForFunction(() => window.location.search.includes('guide.md'));
+});
+
+test('a component makes its document an MDX document first', async () => {
+  const { page, root } = await openWorkbench({ files: TOOLBAR_FILES, address: '/?file=plan.md' });
+  const command = async (name: string) => {
+    await page.keyboard.type(`/${name}`);
+    await page.waitForSelector('.cm-tooltip-autocomplete [aria-selected]');
+    // The list takes no key in its first moment.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
+    await page.keyboard.press('Enter');
+  };
+  await page.click('#mode-source');
+  await page.click('.cm-content');
+  await page.keyboard.press('Control+End');
+  await command('doclink');
+  await page.fill('[data-dialog-field="link"]', 'docs/guide.md');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.cm-line:has-text("[Guide](./docs/guide.md)")');
+
+  await page.keyboard.press('Enter');
+  await command('decision');
+  await page.click('#app-dialog-confirm');
+  await page.waitForSelector('[data-tree-path="plan.mdx"].is-active');
+  await page.waitForSelector(
+    '#document-content .mdx-decision-box, #document-content .mdx-component',
+  );
+  expect(await readFile(path.join(root, 'plan.mdx'), 'utf8')).toContain(
+    '(./docs/guide.md)\n<Decision',
+  );
+  expect(await page.textContent('.document-tab')).toContain('plan.mdx');
+});

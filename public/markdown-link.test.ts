@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { documentFromAddress, isDocumentLink, markdownLink } from './markdown-link.js';
+import { documentFromAddress, isDocumentLink, markdownLink, writtenLink } from './markdown-link.js';
 
 test.each([
   ['a [b]', './x.md', String.raw`[a \[b\]](./x.md)`],
@@ -7,7 +7,7 @@ test.each([
   ['Corvus', 'https://example.org/Corvus_(bird)', '[Corvus](https://example.org/Corvus_(bird))'],
   [')(', 'https://example.org/)(', '[)(](https://example.org/%29%28)'],
 ])('the text %j and the address %j make one link', (text, address, link) => {
-  expect(markdownLink(text, address)).toBe(link);
+  expect(markdownLink(writtenLink(text, address))).toBe(link);
 });
 
 test.each([

@@ -9,7 +9,7 @@ export interface DocumentAddress {
 }
 
 /** Brackets would end the text of a link; what is escaped already stays as it is. */
-export function escapeMarkdownLinkText(text: string): string {
+function escapeMarkdownLinkText(text: string): string {
   return text.replace(/\\[^]|[\\[\]]/g, (part) => (part.length > 1 ? part : `\\${part}`));
 }
 
@@ -24,8 +24,18 @@ function linkDestination(address: string): string {
   return depth === 0 ? address : address.replaceAll('(', '%28').replaceAll(')', '%29');
 }
 
-export function markdownLink(text: string, address: string): string {
-  return `[${escapeMarkdownLinkText(text)}](${linkDestination(address)})`;
+/** The two parts of a link as they stand in its brackets. */
+export interface WrittenLink {
+  readonly text: string;
+  readonly href: string;
+}
+
+export function writtenLink(text: string, address: string): WrittenLink {
+  return { text: escapeMarkdownLinkText(text), href: linkDestination(address) };
+}
+
+export function markdownLink({ text, href }: WrittenLink): string {
+  return `[${text}](${href})`;
 }
 
 export function isWebAddress(text: string): boolean {

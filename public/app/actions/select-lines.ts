@@ -13,6 +13,7 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { lineCountBucket } from '../core/usage-buckets.js';
 import { drawLineSelection } from '../document/line-selection.js';
+import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import {
   applyDocumentTabState,
   currentTabStrip,
@@ -22,6 +23,7 @@ import {
 type ClickModifiers = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
 
 export function selectSourceRange(start: number, end: number, modifiers: ClickModifiers): void {
+  closeLiveToolbar();
   const selection = selectionForSourceRange({
     selectedLines: state.selectedLines,
     selectionAnchor: state.selectionAnchor,

@@ -14,6 +14,7 @@ import {
   ensureSourceEditor,
   showDocumentInEditor,
 } from '../editing/editor-host.js';
+import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { applyEditCapability, renderBranchStatus } from '../repository/status.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { keepReadingLine } from './writing/scroll-sync.js';
@@ -30,6 +31,7 @@ export function setMode(
   { persist = true, focus = true }: ModeOptions = {},
 ): void {
   commitOpenCell();
+  closeLiveToolbar();
   endOutlineClickGuard();
   const showReadingLine = keepReadingLine();
   const wanted = modeFromStorageValue(requestedMode);

@@ -21,6 +21,7 @@ import { renderDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { holdPlace, placeToKeep } from '../document/scroll.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
+import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
@@ -63,6 +64,7 @@ export function applyDocumentData(
   dropGivenUpText();
   updateSourceSyncStatus();
   const previousDocument = state.currentDocument;
+  if (previousDocument?.path !== documentData.path) closeLiveToolbar();
   state.currentDocument = documentData;
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
@@ -93,5 +95,6 @@ export function applyDocumentData(
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   refreshDocumentSearch();
+  followLiveToolbar();
   persistWorkbenchSession();
 }

@@ -12,6 +12,7 @@ import { setSelectedLines } from '../document/line-selection.js';
 import { hideDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
+import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { applyEditCapability } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import { applyDocumentTabState } from '../tabs/tab-state.js';
@@ -22,6 +23,7 @@ import { setMode } from './set-mode.js';
 
 function clearDocument(): void {
   closeDocumentSearch({ restoreFocus: false });
+  closeLiveToolbar();
   dropGivenUpText();
   updateSourceSyncStatus();
   state.currentDocument = null;

@@ -1,13 +1,26 @@
 // The one editor of the page. Its script is as large as the page itself, so it comes when somebody
 // writes, and every document is shown in the same editor.
 import type { MarkdownRenderOptions } from '../../../src/types/documents.js';
-import type { SourceEditor, SourceEditorOptions } from '../../../src/types/source-editor.js';
+import type {
+  ImageLineAction,
+  SourceEditor,
+  SourceEditorOptions,
+} from '../../../src/types/source-editor.js';
 import { canEditDocumentData } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 
+type ImageAttributes = Readonly<Record<string, string | undefined>>;
+
 interface EditorScript {
   readonly createSourceEditor: (options: SourceEditorOptions) => SourceEditor;
+  /** Null for a line that holds anything else than one image. */
+  readonly imageLineAttributes: (lineText: string) => ImageAttributes | null;
+  readonly imageLineForAction: (
+    lineText: string,
+    action: ImageLineAction,
+    options?: { readonly caption?: string },
+  ) => string;
 }
 
 /** What the page does when the editor reports something. */

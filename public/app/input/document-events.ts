@@ -3,6 +3,7 @@ import { shouldClearLineSelection } from '../../line-selection.js';
 import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
+import { selectImageBlock } from '../actions/writing/edit-image.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
@@ -42,6 +43,12 @@ export function handleDocumentClick(event: MouseEvent): void {
     focusActiveDocumentSurface();
     const start = Number(button.dataset['sourceLine']);
     selectSourceRange(start, Number(button.dataset['sourceEnd'] ?? start), event);
+    return;
+  }
+  const image = target.closest<HTMLElement>('[data-tessen-image]:not(a *)');
+  const { sourceStart, sourceEnd } = image?.closest<HTMLElement>('.source-block')?.dataset ?? {};
+  if (image && state.mode === 'source' && sourceStart === sourceEnd) {
+    void selectImageBlock(Number(sourceStart), image);
     return;
   }
   if (target.closest('[data-open-source]')) {

@@ -3,6 +3,7 @@ import { clearLineSelection } from '../actions/select-lines.js';
 import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
+import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
 import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
@@ -13,7 +14,7 @@ interface Surface {
   /** Gets the focus when Escape closes the surface. */
   readonly opener?: HTMLElement;
   /** A click in one of these does not close it. */
-  readonly inside?: readonly Element[];
+  readonly inside?: readonly (Element | null)[];
 }
 
 /** Escape closes the first one that is open. */
@@ -41,6 +42,14 @@ const SURFACES: readonly Surface[] = [
     opener: elements.frontmatterFilterToggle,
     inside: [elements.treeControls],
   },
+  {
+    isOpen: () => state.liveEditTarget !== null,
+    close: closeLiveToolbar,
+    // The toolbars themselves keep their clicks.
+    get inside() {
+      return [elements.appDialog, state.liveEditTarget?.element ?? null];
+    },
+  },
   { isOpen: () => state.selectedLines.size > 0, close: clearLineSelection },
 ];
 
@@ -57,7 +66,7 @@ export function handleDocumentChromeClick(event: MouseEvent): void {
   // The clicked button may have gone by now, but not from the event's path.
   const path = event.composedPath();
   for (const { isOpen, close, inside } of SURFACES) {
-    if (inside && isOpen() && !inside.some((element) => path.includes(element))) {
+    if (inside && isOpen() && !inside.some((element) => element && path.includes(element))) {
       close({ restoreFocus: false });
     }
   }

@@ -50,6 +50,7 @@ import {
   releasePlace,
 } from '../document/scroll.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
+import { positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
@@ -88,6 +89,7 @@ import {
   showCurrentDocumentActionsMenu,
 } from './menus.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
+import { wireLiveToolbars } from './live-toolbar-events.js';
 import {
   handleSidebarTabClick,
   handleSidebarTabKeydown,
@@ -158,6 +160,7 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
+  elements.documentContent.addEventListener('scroll', positionLiveToolbar);
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentNew, () => promptNewDocument(newDocumentLocationFromCurrent()));
@@ -185,6 +188,7 @@ export function wireEvents(): void {
   elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
+  wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
   onClick(elements.unsavedTextCompare, compareVersions);
 
@@ -208,6 +212,7 @@ export function wireEvents(): void {
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);
   window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
+  window.addEventListener('resize', positionLiveToolbar);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);
   window.addEventListener('tessen-desktop-update-status', handleDesktopUpdateStatusEvent);

@@ -2,6 +2,7 @@ import { state } from '../../core/state.js';
 import { recordEdit } from '../../core/unsaved-text.js';
 import { refreshDocumentSearch } from '../../document/find.js';
 import { moveSelectedLines } from '../../document/line-selection.js';
+import { followLiveToolbar } from '../../editing/live-toolbar.js';
 import { postponeRemoteMergeForEdit } from '../publishing/automatic-merge.js';
 import { updateLineSelectionUi } from '../select-lines.js';
 import { scheduleSave } from './save.js';
@@ -13,6 +14,7 @@ export function scheduleSourceSync(text: string): void {
   postponeRemoteMergeForEdit();
   const after = state.currentDocument;
   if (before && after && moveSelectedLines(before, after)) updateLineSelectionUi();
+  followLiveToolbar();
   refreshDocumentSearch();
   scheduleSave();
 }

@@ -1,5 +1,10 @@
 import type { LinkTargetPayload, LinkTitlePayload } from '../../../../src/types/documents.js';
-import { isWebAddress, markdownLink } from '../../../markdown-link.js';
+import {
+  isWebAddress,
+  markdownLink,
+  type WrittenLink,
+  writtenLink,
+} from '../../../markdown-link.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../../core/current-document.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/requests.js';
@@ -47,7 +52,7 @@ export function showLinkFieldsDialog({
 }
 
 /** The link to a document of the repository. The server finds it, and knows its title. */
-export async function documentLinkMarkdown(target: string, title = ''): Promise<ApiAnswer<string>> {
+export async function linkToDocument(target: string, title = ''): Promise<ApiAnswer<WrittenLink>> {
   const file = state.currentDocument?.path;
   const error = t('error.readTargetDocument');
   const answer = await requestJson<LinkTargetPayload>(
@@ -57,15 +62,15 @@ export async function documentLinkMarkdown(target: string, title = ''): Promise<
   ).catch(noAnswer(error));
   if (!answer.ok) return answer;
   const { title: documentTitle, path, href } = answer.data;
-  return { ok: true, data: markdownLink(title.trim() || documentTitle || path, href) };
+  return { ok: true, data: writtenLink(title.trim() || documentTitle || path, href) };
 }
 
-/** Empty, and the user told, when the address is none. */
-export function externalLinkMarkdownFromFields(title: string, link: string): string {
+/** Null, and the user told, when the address is none. */
+export function externalLink(title: string, link: string): WrittenLink | null {
   const address = link.trim();
-  if (isWebAddress(address)) return markdownLink(title.trim() || address, address);
+  if (isWebAddress(address)) return writtenLink(title.trim() || address, address);
   showCopyToast(t('link.invalidUrl'));
-  return '';
+  return null;
 }
 
 /** The title that the page behind an address has; a link works without it. */
@@ -77,7 +82,7 @@ async function externalLinkTitle(url: string): Promise<string> {
 }
 
 /** Asks for the two parts of a link to the web; answers nothing when the user gives it up. */
-export async function externalLinkMarkdown(url: string, selectedText = ''): Promise<string> {
+export async function askForExternalLink(url: string, selectedText = ''): Promise<string> {
   const request = currentDocumentRequest();
   const address = url.trim();
   const chosenTitle = selectedText.trim();
@@ -92,5 +97,6 @@ export async function externalLinkMarkdown(url: string, selectedText = ''): Prom
     confirmText: t('link.insert'),
   });
   if (!confirmed) return '';
-  return externalLinkMarkdownFromFields(values['title'] ?? '', values['link'] ?? '');
+  const link = externalLink(values['title'] ?? '', values['link'] ?? '');
+  return link ? markdownLink(link) : '';
 }

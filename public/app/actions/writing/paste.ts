@@ -1,6 +1,6 @@
 import type { ImageAssetPayload } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
-import { documentFromAddress, isWebAddress } from '../../../markdown-link.js';
+import { documentFromAddress, isWebAddress, markdownLink } from '../../../markdown-link.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../../core/current-document.js';
 import { canEditCurrentDocument } from '../../core/edit-right.js';
@@ -9,7 +9,7 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
-import { documentLinkMarkdown, externalLinkMarkdown } from './links.js';
+import { askForExternalLink, linkToDocument } from './links.js';
 
 function readFileAsDataUrl(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -69,7 +69,7 @@ export async function pasteTextLink(
 ): Promise<string> {
   if (!canEditCurrentDocument()) return '';
   const isDocument = documentFromAddress(text, window.location.origin) !== null;
-  if (isWebAddress(text) && !isDocument) return externalLinkMarkdown(text, selectedText);
-  const link = await documentLinkMarkdown(text, selectedText);
-  return link.ok ? link.data : text;
+  if (isWebAddress(text) && !isDocument) return askForExternalLink(text, selectedText);
+  const link = await linkToDocument(text, selectedText);
+  return link.ok ? markdownLink(link.data) : text;
 }

@@ -12,6 +12,7 @@ import {
   scrollPreviewToEnd,
   scrollPreviewToSourceLine,
 } from '../../document/source-places.js';
+import { positionLiveToolbar } from '../../editing/live-toolbar.js';
 
 /** How long the scrolling that the page caused itself may take to arrive. */
 const ECHO_MS = 80;
@@ -31,6 +32,7 @@ function lead(source: 'source' | 'preview'): void {
 export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
   const { visibleLine, scrollTop, scrollHeight, clientHeight } = metrics;
   scheduleSelectionPopoverPosition();
+  positionLiveToolbar();
   if (state.mode === 'live') {
     if (visibleLine !== null) state.liveLines.set(state.editorPath, visibleLine);
     requestAnimationFrame(updateOutlineFromContentScroll);

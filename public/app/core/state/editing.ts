@@ -1,4 +1,4 @@
-import type { SourceEditor } from '../../../../src/types/source-editor.js';
+import type { LiveMarkdownLink, SourceEditor } from '../../../../src/types/source-editor.js';
 
 export interface SaveProblem {
   /** A file that changed on disk waits for a person to choose; anything else is tried again. */
@@ -25,6 +25,22 @@ export interface UnsavedText {
   readonly problem: SaveProblem | null;
 }
 
+interface LiveEditPlace {
+  readonly line: number;
+  /** The whole line, to see whether somebody else changed it. */
+  readonly lineText: string;
+  /** As it was clicked; null, or no longer in the page, once it was drawn anew. */
+  readonly element: HTMLElement | null;
+}
+
+/** What the open toolbar changes. */
+export type LiveEditTarget = LiveEditPlace &
+  (
+    | { readonly kind: 'image' }
+    | { readonly kind: 'link'; readonly link: LiveMarkdownLink }
+    | { readonly kind: 'field'; readonly key: string; readonly value: string }
+  );
+
 export interface EditingState {
   /** Made for the first document that is edited, and kept for all others. */
   sourceEditor: SourceEditor | null;
@@ -34,6 +50,7 @@ export interface EditingState {
   scrollSyncSource: 'source' | 'preview' | null;
   /** By path, where the writer was in Live mode. */
   readonly liveLines: Map<string, number>;
+  liveEditTarget: LiveEditTarget | null;
   /** Null when all that was typed is on disk. */
   unsavedText: UnsavedText | null;
   /** The next save: soon after a change, later after a failure. */
@@ -51,6 +68,7 @@ export function editingState(): EditingState {
     editorPath: '',
     scrollSyncSource: null,
     liveLines: new Map(),
+    liveEditTarget: null,
     unsavedText: null,
     sourceSyncTimer: null,
     sourceWriteInFlight: false,

@@ -1,0 +1,132 @@
+import { transformDestination } from '../../../../src/content/markdown/repository-links.js';
+import type { LiveLinkClick, LiveMarkdownLink } from '../../../../src/types/source-editor.js';
+import {
+  documentFromAddress,
+  isDocumentLink,
+  markdownLink,
+  type WrittenLink,
+  writtenLink,
+} from '../../../markdown-link.js';
+import { canEditCurrentDocument } from '../../core/edit-right.js';
+import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
+import { lineOfFragment } from '../../document/source-places.js';
+import {
+  isTargetThere,
+  openLiveToolbar,
+  rewriteTarget,
+  sourceLineText,
+} from '../../editing/live-toolbar.js';
+import { type DocumentTarget, navigateDocumentLocation } from '../open-document.js';
+import { clearLineSelection } from '../select-lines.js';
+import { externalLink, linkToDocument, showLinkFieldsDialog } from './links.js';
+
+export function selectLiveLink({ line, element, event: _event, ...link }: LiveLinkClick): void {
+  const lineText = sourceLineText(line);
+  if (lineText === null || !canEditCurrentDocument()) return;
+  clearLineSelection();
+  state.sourceEditor?.clearLiveContextSelection();
+  openLiveToolbar({ kind: 'link', line, lineText, element, link });
+}
+
+/** Where a link leads, without what only Markdown needs around it. */
+function addressOf({ href }: LiveMarkdownLink): string {
+  return href.replace(/^<(.*)>$/, '$1').replace(/\\([!-/:-@[-`{-~])/g, '$1');
+}
+
+/** The link for the fields of the dialog; null, and the user told, when there is none. */
+async function linkFromFields(title: string, address: string): Promise<WrittenLink | null> {
+  if (address === '') {
+    showCopyToast(t('link.empty'));
+    return null;
+  }
+  const { origin } = window.location;
+  const isWorkbench = documentFromAddress(address, origin) !== null;
+  if (!isWorkbench && !isDocumentLink(address)) return externalLink(title, address);
+  // The server knows the page's addresses in full only.
+  const target = isWorkbench ? new URL(address, origin).href : address;
+  const answer = await linkToDocument(target, title);
+  if (answer.ok) return answer.data;
+  showCopyToast(answer.error);
+  return null;
+}
+
+export async function editActiveLiveLink(): Promise<void> {
+  const { liveEditTarget: target } = state;
+  if (target?.kind !== 'link') return;
+  const { link, lineText } = target;
+  const address = addressOf(link);
+  const { confirmed, values } = await showLinkFieldsDialog({
+    title: t('link.editTitle'),
+    message: t('link.editHelp'),
+    titleValue: link.text,
+    linkValue: address,
+    linkPlaceholder: t('link.placeholder'),
+  });
+  if (!confirmed) return;
+  const [title = '', newAddress = ''] = [values['title']?.trim(), values['link']?.trim()];
+  // Another title is no reason to write the address otherwise, or to refuse it.
+  const next =
+    title !== '' && newAddress === address
+      ? { text: writtenLink(title, '').text, href: link.href }
+      : await linkFromFields(title, newAddress);
+  if (!next || !isTargetThere(target)) return;
+  const { from } = link;
+  const textTo = from + 1 + next.text.length;
+  const destinationTo = textTo + 2 + next.href.length;
+  // What follows the address is the hint that some links have.
+  const rest = lineText.slice(link.destinationTo, link.to);
+  const isRewritten = rewriteTarget(target, {
+    ...target,
+    lineText:
+      lineText.slice(0, from) + markdownLink(next).slice(0, -1) + rest + lineText.slice(link.to),
+    link: {
+      ...next,
+      from,
+      to: destinationTo + rest.length,
+      textFrom: from + 1,
+      textTo,
+      destinationFrom: textTo + 2,
+      destinationTo,
+    },
+  });
+  if (isRewritten) showCopyToast(t('link.updated'));
+}
+
+/** The file of the repository that a link leads to; null for the web and for what is no link. */
+function repositoryTarget(address: string): DocumentTarget | null {
+  const { currentFile, currentRepo } = state;
+  const page = documentFromAddress(address, window.location.origin);
+  if (page && (page.repo === '' || page.repo === currentRepo)) {
+    return { path: page.file, hash: page.hash };
+  }
+  if (/^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(address)) return null;
+  if (address.startsWith('#')) return { path: currentFile, hash: address };
+  const url = new URL(
+    transformDestination(address, { currentFile, currentRepo }, 'link'),
+    window.location.origin,
+  );
+  const path = url.searchParams.get('file');
+  return path ? { path, hash: url.hash } : null;
+}
+
+export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean }): Promise<void> {
+  const { liveEditTarget: target, sourceEditor, currentFile } = state;
+  if (target?.kind !== 'link') return;
+  const address = addressOf(target.link);
+  const file = repositoryTarget(address);
+  const line = file?.path === currentFile && file.hash ? lineOfFragment(file.hash) : null;
+  if (line !== null && !newTab) {
+    sourceEditor?.scrollToLine(line);
+  } else if (file) {
+    await navigateDocumentLocation(file, { behavior: newTab ? 'foreground' : 'current' });
+  } else if (!/^(?:https?:|mailto:|\/\/)/i.test(address)) {
+    // Any other scheme could run with the rights of this page.
+    showCopyToast(t('link.invalidUrl'));
+  } else if (newTab) {
+    window.open(address, '_blank', 'noopener');
+  } else {
+    window.location.assign(address);
+  }
+}

@@ -1,20 +1,8 @@
-import { constants } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
 import path from 'node:path';
-import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { isMissingEntry } from '../../repository/paths.js';
 import { queueWrite } from '../../write-queue.js';
 import { branchCommit, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import {
-  type PrivateFiles,
-  type PrivateIndex,
-  readPrivateFiles,
-  resetIndex,
-  runOnIndex,
-  unmark,
-} from '../git-index.js';
 import { failedAt, runnerAt } from '../git-step.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
@@ -28,6 +16,7 @@ import {
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
 import { type IncomingFiles, writeIncomingFiles } from './incoming-files.js';
 import { type IndexLock, lockIndex } from './index-lock.js';
+import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
 import {
   abandonMoveFolder,
   createMoveFolder,
@@ -63,40 +52,6 @@ export type MoveResult =
       /** False when not all could be put back; the old files are then kept in Git's folder. */
       readonly undone: boolean;
     };
-
-/** The user's index as a file of its own, in which Git sees also what it was told to overlook. */
-async function copyIndex(
-  index: PrivateIndex,
-  gitFolder: string,
-  incoming: IncomingFiles,
-  { assumedUnchanged, skipped }: PrivateFiles,
-): Promise<void> {
-  const copy = copyFile(path.join(gitFolder, 'index'), index.indexPath, constants.COPYFILE_FICLONE);
-  await copy.catch((error: unknown) => {
-    if (!isMissingEntry(error)) throw error;
-  });
-  const overlooked = new Set([...assumedUnchanged, ...skipped]);
-  const present = incoming.entries
-    .map((entry) => entry.path)
-    .filter((file) => overlooked.has(file) && entryStatus(path.join(index.repoRoot, file)));
-  await unmark(index, present);
-}
-
-/** Rejects when a file that would be replaced is not what the move starts from. */
-async function assertFilesUnchanged(
-  index: PrivateIndex,
-  { entries }: FileMoves,
-  { assumedUnchanged, skipped }: PrivateFiles,
-): Promise<void> {
-  const args = ['ls-files', '--modified', '-z'];
-  const changed = new Set((await runOnIndex(index, args)).split('\0'));
-  const found = entries.find((entry) => entry.before === 'file' && changed.has(entry.path));
-  if (!found) return;
-  if (![...assumedUnchanged, ...skipped].includes(found.path)) {
-    throw new ChangedMeanwhileError('file', found.path);
-  }
-  throw new Error(`Your changes to ${found.path}, which Git overlooks, would be overwritten.`);
-}
 
 async function keepRecovery(
   repoRoot: string,
@@ -150,27 +105,13 @@ async function moveUnderLock(
   incoming: IncomingFiles,
   lock: IndexLock,
 ): Promise<void> {
-  const { repoRoot, branch, from, to, files = move } = move;
-  const { gitRunner = runGitCommand, commandRunner: run = runGitCommand } = move;
-  const present = { repoRoot, run, indexPath: path.join(folder.path, 'present.index') };
-  const next = { repoRoot, run, indexPath: path.join(folder.path, 'next.index') };
-  const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
+  const { repoRoot, branch, from, to, files = move, gitRunner = runGitCommand } = move;
+  const indexes = await prepareIndexes(move, folder.path, gitFolder, incoming);
+  await lock.fill(indexes.next.indexPath);
   const changesRules = incoming.entries.some(
     (entry) => path.posix.basename(entry.path) === '.gitignore',
   );
-  const ignored = changesRules
-    ? await listIgnoredFiles({ ...present, indexPath: path.join(gitFolder, 'index') })
-    : [];
-  try {
-    await copyIndex(present, gitFolder, incoming, privateFiles);
-    await runOnIndex(present, ['read-tree', '--reset', '-i', files.from]);
-    await copyFile(present.indexPath, next.indexPath, constants.COPYFILE_FICLONE);
-    const skipped = [...privateFiles.skipped, ...incoming.notCheckedOut];
-    await resetIndex(next, to, { ...privateFiles, skipped });
-    await lock.fill(next.indexPath);
-  } catch (error) {
-    throw failedAt('reset index', error);
-  }
+  const ignored = changesRules ? await listIgnoredFiles(indexes.next) : [];
 
   await queueWrite(repoRoot, async () => {
     const checkout = await readCheckout({ root: repoRoot }, gitRunner);
@@ -179,13 +120,13 @@ async function moveUnderLock(
     }
     const moves = planFileMoves(repoRoot, folder.files, incoming.entries);
     const seen = markFiles(moves);
-    await assertFilesUnchanged(present, moves, privateFiles);
+    await assertFilesUnchanged(indexes, incoming);
     const { recoveryRef = '' } = move;
     await writeJournal(folder, { branch, from, to, recoveryRef, entries: moves.entries });
     if (recoveryRef !== '') await keepRecovery(repoRoot, recoveryRef, files.from, gitRunner);
     try {
       await moveFiles(moves, seen);
-      await keepIgnored(next, ignored);
+      await keepIgnored(indexes.next, ignored);
       assertUndisturbed(moves, seen);
       await advanceBranch(move);
       await lock.install();

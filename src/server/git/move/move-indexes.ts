@@ -1,0 +1,78 @@
+import { constants } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
+import path from 'node:path';
+import { entryStatus } from '../../repository/entry-types.js';
+import { isMissingEntry } from '../../repository/paths.js';
+import { runGitCommand } from '../git-command.js';
+import {
+  type PrivateIndex,
+  readPrivateFiles,
+  resetIndex,
+  runOnIndex,
+  unmark,
+} from '../git-index.js';
+import { failedAt } from '../git-step.js';
+import { ChangedMeanwhileError } from './changed-meanwhile.js';
+import type { IncomingFiles } from './incoming-files.js';
+import type { WorktreeMove } from './worktree-move.js';
+
+/** Made from the user's own index, so that Git need not read again each file that stays the same. */
+export interface MoveIndexes {
+  /** Holds the files as the move expects to find them, also those that Git was told to overlook. */
+  readonly present: PrivateIndex;
+  /** Takes the place of the user's index. */
+  readonly next: PrivateIndex;
+  readonly overlooked: ReadonlySet<string>;
+}
+
+async function copyIndex(from: string, to: string): Promise<void> {
+  try {
+    await copyFile(from, to, constants.COPYFILE_FICLONE);
+  } catch (error) {
+    // Without an index, all files count as deleted.
+    if (!isMissingEntry(error)) throw error;
+  }
+}
+
+/** To be called while the user's index is locked. */
+export async function prepareIndexes(
+  { repoRoot, to, files, from, ...runners }: WorktreeMove,
+  folder: string,
+  gitFolder: string,
+  { entries, notCheckedOut }: IncomingFiles,
+): Promise<MoveIndexes> {
+  const { gitRunner = runGitCommand, commandRunner: run = runGitCommand } = runners;
+  const present = { repoRoot, run, indexPath: path.join(folder, 'present.index') };
+  const next = { repoRoot, run, indexPath: path.join(folder, 'next.index') };
+  try {
+    const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
+    const overlooked = new Set([...privateFiles.assumedUnchanged, ...privateFiles.skipped]);
+    const replaced = entries
+      .map((entry) => entry.path)
+      .filter((file) => overlooked.has(file) && entryStatus(path.join(repoRoot, file)));
+    await copyIndex(path.join(gitFolder, 'index'), present.indexPath);
+    await unmark(present, replaced);
+    await runOnIndex(present, ['read-tree', '--reset', '-i', files?.from ?? from]);
+
+    await copyIndex(present.indexPath, next.indexPath);
+    const skipped = [...privateFiles.skipped, ...notCheckedOut];
+    await resetIndex(next, to, { ...privateFiles, skipped });
+    return { present, next, overlooked };
+  } catch (error) {
+    throw failedAt('reset index', error);
+  }
+}
+
+/** Rejects when a file that would be replaced is not what the move starts from. */
+export async function assertFilesUnchanged(
+  { present, overlooked }: MoveIndexes,
+  { entries }: IncomingFiles,
+): Promise<void> {
+  const changed = new Set(
+    (await runOnIndex(present, ['ls-files', '--modified', '-z'])).split('\0'),
+  );
+  const found = entries.find((entry) => entry.before === 'file' && changed.has(entry.path));
+  if (!found) return;
+  if (!overlooked.has(found.path)) throw new ChangedMeanwhileError('file', found.path);
+  throw new Error(`Your changes to ${found.path}, which Git overlooks, would be overwritten.`);
+}

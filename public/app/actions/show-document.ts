@@ -7,6 +7,10 @@ import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
 import { dropGivenUpText } from '../core/unsaved-text.js';
+import {
+  documentChangeModelForDocument,
+  refreshDocumentChangePresentation,
+} from '../document/change-marks.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
@@ -17,7 +21,6 @@ import {
   setSelectedLines,
   showSelectedLines,
 } from '../document/line-selection.js';
-import { renderDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { holdPlace, placeToKeep } from '../document/scroll.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
@@ -66,6 +69,7 @@ export function applyDocumentData(
   const previousDocument = state.currentDocument;
   if (previousDocument?.path !== documentData.path) closeLiveToolbar();
   state.currentDocument = documentData;
+  state.documentChangeModel = documentChangeModelForDocument(documentData);
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
   state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
@@ -88,7 +92,7 @@ export function applyDocumentData(
     renderDocumentContent(documentData);
   }
   showDocumentInEditor({ highlightChanges: highlightEditorChanges });
-  if (isMarkdownDocument(documentData)) renderDocumentOutline();
+  refreshDocumentChangePresentation();
   updateLineSelectionUi();
   if (preserveScroll) holdPlace(keptScrollTop);
   else showPlace(restoreScrollTop, initialHash);

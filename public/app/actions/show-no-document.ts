@@ -1,3 +1,4 @@
+import { emptyDocumentChangeModel } from '../../document-changes.js';
 import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
@@ -5,6 +6,7 @@ import { persistWorkbenchSession } from '../core/session.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { dropGivenUpText } from '../core/unsaved-text.js';
+import { refreshDocumentChangePresentation } from '../document/change-marks.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
 import { closeDocumentSearch } from '../document/find.js';
@@ -27,6 +29,8 @@ function clearDocument(): void {
   dropGivenUpText();
   updateSourceSyncStatus();
   state.currentDocument = null;
+  state.documentChangeModel = emptyDocumentChangeModel();
+  refreshDocumentChangePresentation();
   showDocumentInEditor();
   updateDocumentActions();
   setSelectedLines([]);
@@ -38,6 +42,7 @@ export function showNoDocumentSelected({
 }: { readonly pushState?: boolean } = {}): void {
   beginDocumentNavigation();
   state.currentFile = '';
+  state.showDeletedChanges = false;
   clearDocument();
   applyDocumentTabState({ tabs: [], activeTabId: '' });
   setMode('preview', { persist: false, focus: false });

@@ -6,6 +6,7 @@ import {
   documentMermaidDiagrams,
   sourceChartTooltips,
 } from './controllers.js';
+import { markPreviewDocumentChanges } from './change-marks.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
@@ -29,6 +30,7 @@ function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
     enhanceTables(root);
     documentDatasetViews.hydrate(root);
     documentMermaidDiagrams.hydrate(root);
+    markPreviewDocumentChanges(root);
   });
   scheduleAnchoredSourceLineGutterSync();
 }

@@ -1,9 +1,11 @@
 import { MARKDOWN_MESSAGES } from '../../../src/content/markdown/messages.js';
+import type { SourceLineRange } from '../../../src/types/source-lines.js';
 import { gutterMarkup, lineGutter } from '../../../src/content/markdown/source-block.js';
 import { createTranslator } from '../../i18n.js';
 import { type GutterButtonRect, lineFromGutterPoint } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { lineChanges, markChangedButtons } from './changed-lines.js';
 
 const { documentContent } = elements;
 
@@ -14,18 +16,26 @@ const ANCHOR_ATTRIBUTES = new Map([
   ['code', 'data-source-code-line'],
 ]);
 
+/** The lines that a block numbers, one button for each of them or for several. */
+export function lineRanges({ dataset }: HTMLElement): SourceLineRange[] {
+  const { sourceStart, sourceEnd, sourceLines } = dataset;
+  const ranges = (sourceLines ?? `${sourceStart}-${sourceEnd}`).split(' ').filter(Boolean);
+  return ranges.map((range) => {
+    const [start = 0, end = start] = range.split('-').map(Number);
+    return { start, end };
+  });
+}
+
 /** Gives blocks the line numbers that the server leaves out, a third of a document's markup. */
 export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
   const gutter = gutterMarkup(createTranslator(MARKDOWN_MESSAGES, state.locale));
+  const changes = lineChanges(state.documentChangeModel);
   for (const block of blocks) {
-    if (block.firstElementChild?.className === 'source-line-gutter') continue;
-    const { sourceStart, sourceEnd, sourceLines, sourceLineLayout = '' } = block.dataset;
-    const ranges = (sourceLines ?? `${sourceStart}-${sourceEnd}`).split(' ').filter(Boolean);
-    const lines = ranges.map((range) => {
-      const [start = 0, end = start] = range.split('-').map(Number);
-      return { start, end };
-    });
-    block.insertAdjacentHTML('afterbegin', lineGutter(lines, sourceLineLayout, gutter));
+    if (block.firstElementChild?.classList.contains('source-line-gutter')) continue;
+    const { sourceLineLayout = '' } = block.dataset;
+    block.insertAdjacentHTML('afterbegin', lineGutter(lineRanges(block), sourceLineLayout, gutter));
+    if (block.firstElementChild)
+      markChangedButtons(changes, gutterButtons(block.firstElementChild));
   }
 }
 

@@ -1,3 +1,5 @@
+import type { SourceEditor } from '../../../src/types/source-editor.js';
+import { changedOutlineTargets } from '../../document-changes.js';
 import {
   activeOutlineIdForSourceLine,
   createOutlineActiveViewportState,
@@ -36,12 +38,32 @@ const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
 let clickedId = '';
 
-function outlineEntry({ id, title, depth, sourceLine }: OutlineItem): HTMLElement {
+function outlineEntry(
+  { id, title, depth, sourceLine }: OutlineItem,
+  isChanged: boolean,
+): HTMLElement {
   const label = createElement('span', 'outline-link-label', {}, [title]);
-  const attributes = { type: 'button', 'data-outline-target': id, 'data-source-line': sourceLine };
-  return createElement('li', '', {}, [
-    createElement('button', `outline-link depth-${depth}`, attributes, [label]),
-  ]);
+  const attributes = {
+    type: 'button',
+    'data-outline-target': id,
+    'data-source-line': sourceLine,
+    'aria-label': isChanged ? `${title}. ${t('changes.sectionModified')}` : null,
+  };
+  const className = `outline-link depth-${depth}${isChanged ? ' has-document-change' : ''}`;
+  return createElement('li', '', {}, [createElement('button', className, attributes, [label])]);
+}
+
+/** Stands for changes before the first heading. */
+function documentStartEntry(): HTMLElement {
+  const title = t('outline.documentStart');
+  const label = createElement('span', 'outline-link-label', {}, [title]);
+  const attributes = {
+    type: 'button',
+    'data-outline-document-start': 'true',
+    'aria-label': `${title}. ${t('changes.documentStartModified')}`,
+  };
+  const className = 'outline-link depth-1 document-start has-document-change';
+  return createElement('li', '', {}, [createElement('button', className, attributes, [label])]);
 }
 
 function showOutlinePane(isShown: boolean): void {
@@ -95,7 +117,11 @@ export function renderDocumentOutline(): void {
       ),
     })),
   );
-  if (items.length === 0) {
+  const { targetIds, beforeFirstHeading } = changedOutlineTargets(
+    items,
+    state.documentChangeModel.changedLines,
+  );
+  if (items.length === 0 && !beforeFirstHeading) {
     hideDocumentOutline();
     return;
   }
@@ -106,7 +132,10 @@ export function renderDocumentOutline(): void {
     createElement('header', 'document-outline-header', {}, [
       createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
     ]),
-    createElement('ul', 'outline-list', {}, items.map(outlineEntry)),
+    createElement('ul', 'outline-list', {}, [
+      ...(beforeFirstHeading ? [documentStartEntry()] : []),
+      ...items.map((item) => outlineEntry(item, targetIds.includes(item.id))),
+    ]),
   ]);
   updateActiveOutline(activeOutlineIdFromScroll());
 }
@@ -165,19 +194,26 @@ export function updateOutlineFromContentScroll(): void {
   updateActiveOutline(isThere ? clickedId : activeOutlineIdFromScroll(), isLed);
 }
 
-export function handleOutlineClick(event: MouseEvent): void {
-  const entry =
-    event.target instanceof Element
-      ? event.target.closest<HTMLElement>('[data-outline-target]')
-      : null;
-  const id = entry?.dataset['outlineTarget'];
-  if (!id) return;
+/** Live mode has no preview to scroll. */
+function editorInSight(): SourceEditor | null {
+  return state.mode === 'live' ? state.sourceEditor : null;
+}
+
+export function handleOutlineClick({ target }: MouseEvent): void {
+  const entry = target instanceof Element ? target.closest<HTMLElement>('.outline-link') : null;
+  if (!entry) return;
+  const { outlineTarget: id = '', sourceLine = '1' } = entry.dataset;
   clickGuard.begin();
   clickedId = id;
-  readWholeDocument();
-  const heading = headingElement(id);
-  if (heading) layOutThrough(heading);
-  heading?.scrollIntoView({ block: 'start' });
+  const editor = editorInSight();
+  if (editor) editor.scrollToLine(Number(sourceLine));
+  else {
+    readWholeDocument();
+    const heading = headingElement(id);
+    if (heading) layOutThrough(heading);
+    if (heading) heading.scrollIntoView({ block: 'start' });
+    else documentContent.scrollTo(0, 0);
+  }
   updateActiveOutline(id, true);
 }
 

@@ -95,6 +95,7 @@ function applySourceEditorDocumentChangeBaseline(): void {
   sourceEditor?.setDocumentChangeBaseline({
     source: changeBaselineSource,
     available: changeBaselineAvailable,
+    showDeletions: state.showDeletedChanges,
   });
 }
 

@@ -40,6 +40,7 @@ import { elements, modeButtons } from '../core/elements.js';
 import { handleFileActionMenuClick, handleFileActionMenuKeydown } from '../core/menu.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
+import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
@@ -190,6 +191,7 @@ export function wireEvents(): void {
 
   wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
+  elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);
   onClick(elements.unsavedTextCompare, compareVersions);
 
   // Menu and dialogs

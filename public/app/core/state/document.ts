@@ -2,6 +2,7 @@ import type { DocumentPayload } from '../../../../src/types/documents.js';
 import type { ViewMode } from '../../../../src/types/preferences.js';
 import type { TextRange } from '../../../../src/types/source-lines.js';
 import { readModePreference } from '../../../mode-preference.js';
+import { type DocumentChangeModel, emptyDocumentChangeModel } from '../../../document-changes.js';
 import type { OutlineItem } from '../../../outline.js';
 import type { StartValues } from '../start-values.js';
 
@@ -23,6 +24,9 @@ export interface DocumentState {
   mode: ViewMode;
   /** Hash of what the page last loaded; changes to anything else come from outside. */
   lastWrittenHash: string | null;
+  /** What of the shown document is unpublished. */
+  documentChangeModel: DocumentChangeModel;
+  showDeletedChanges: boolean;
   outlineItems: readonly OutlineItem[];
   /** The headings that were looked for, by id. */
   outlineHeadings: Map<string, Element>;
@@ -60,6 +64,8 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     documentRefreshId: 0,
     mode: canEdit ? savedMode : 'preview',
     lastWrittenHash: null,
+    documentChangeModel: emptyDocumentChangeModel(),
+    showDeletedChanges: false,
     outlineItems: [],
     outlineHeadings: new Map(),
     selectedLines: new Set(),

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const COMMITTED = `Intro text.
+
+# Notes
+
+Gone paragraph.
+
+## Two
+
+- one
+- two
+
+\`\`\`js
+let a;
+let b;
+\`\`\`
+
+Last gone.
+`;
+const WRITTEN = `Intro words.
+
+# Notes
+
+## Two
+
+- one
+- new
+- two
+
+\`\`\`js
+let a;
+let c;
+\`\`\`
+`;
+
+test('a reader sees what is unpublished, and on demand what is gone', async () => {
+  const { page, write } = await openWorkbench({ files: { 'README.md': COMMITTED } });
+  await write('README.md', WRITTEN);
+  await page.waitForSelector('.document-change-content');
+  const marked = () =>
+    page.$$eval('[data-document-change-preview]', (elements) =>
+      elements.map((element) => [
+        element.tagName,
+        (element.querySelector('.source-block-content') ?? element).textContent?.trim(),
+        element.getAttribute('data-document-change-kind'),
+      ]),
+    );
+  expect(await marked()).toEqual([
+    ['DIV', 'Intro words.', 'modified'],
+    ['DIV', 'Two', 'modified'],
+    ['LI', 'new', 'added'],
+    ['SPAN', 'let c;', 'modified'],
+  ]);
+  const buttons = page.locator('.source-line-button.is-document-change');
+  expect(await buttons.allTextContents()).toEqual(['1', '5', '8', '13']);
+  expect(await page.locator('.outline-link.has-document-change').allTextContents()).toEqual([
+    'Document start',
+    'Two',
+  ]);
+
+  await page.click('#document-deletions-toggle');
+  const gone = page
+    .locator('#document-content')
+    .locator('.document-preview-deleted-inline, .document-preview-deleted-line, h2, pre');
+  expect(await gone.allTextContents()).toEqual([
+    'text',
+    'Gone paragraph.',
+    '\u200B',
+    'Two',
+    'b',
+    'let a;\nlet c;\n',
+    '\u200B',
+    'Last gone.',
+  ]);
+  await page.click('#document-deletions-toggle');
+  expect(await page.locator('[data-document-deleted-preview]').count()).toBe(0);
+  await write('README.md', COMMITTED);
+  await page.waitForSelector('#document-deletions-toggle', { state: 'hidden' });
+  expect(await marked()).toEqual([]);
+});

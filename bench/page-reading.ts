@@ -1,17 +1,7 @@
 import type { Page } from 'playwright';
 import { startWorkbench, type WorkbenchOptions } from '../e2e/start-workbench.js';
 import type { Benchmark } from './benchmark.js';
-
-const PARAGRAPH = `## Part
-
-Some *text* with a [link](other.md), \`code\` and **more text**, as people write it.
-
-- one item
-- another item
-
-`;
-
-const LARGE_DOCUMENT = PARAGRAPH.repeat(Math.ceil(100_000 / PARAGRAPH.length));
+import { LARGE_DOCUMENT } from './support/large-document.js';
 
 function least(values: readonly number[]): number {
   return Math.min(...values);

@@ -116,10 +116,11 @@ function randomStep(random: Random): Step {
     return { name: `scroll ${distance}`, run: (page) => page.mouse.wheel(0, distance) };
   }
   const key = pick(KEYS) ?? 'a';
+  const isUndo = /^Control\+[zy]$/.test(key);
   return {
     name: `key ${key}`,
-    isUndo: /^Control\+[zy]$/.test(key),
-    isTyped: true,
+    isUndo,
+    isTyped: !isUndo,
     run: (page) => page.keyboard.press(key),
   };
 }
@@ -148,6 +149,7 @@ async function placeOfEditing(page: Page): Promise<Place> {
       document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
       (preview) => ({
         ...linesOf(preview),
+        isTable: preview.matches('.cm-live-block-preview-table'),
         isSelected: preview.matches('.is-selected, :has(.cm-live-table .is-selected, .is-editing)'),
       }),
     );
@@ -168,7 +170,12 @@ async function placeOfEditing(page: Page): Promise<Place> {
       text: doc.toString(),
       from: edited.first - 1,
       to: edited.last - 1,
+      // The one that was just pressed turns into text.
       hidden: previews
+        .filter(
+          ({ isTable, last: end, first: begin }) =>
+            isTable || end < first.number || begin > last.number,
+        )
         .filter((preview) => preview !== selected && (from === to || preview.last < first.number))
         .map((preview) => doc.sliceString(doc.line(preview.first).from, doc.line(preview.last).to)),
       isEditInSight:

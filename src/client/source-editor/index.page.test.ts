@@ -80,6 +80,15 @@ test('changes lines without moving the view, and tells the page', async () => {
   expect(editor.getValue()).toMatch(/\nline 199\n$/);
 });
 
+test('begins each document at its top', async () => {
+  const text = 'line\n'.repeat(300);
+  const { editor, view } = await openEditor(text);
+  editor.scrollToLine(200);
+  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBeGreaterThan(1000));
+  editor.setValue(`other\n${text}`);
+  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBe(0));
+});
+
 test('finds lines on the page, in both modes', async () => {
   const text = Array.from({ length: 120 }, (_, index) =>
     index % 5 === 0 ? `# Heading ${index}` : 'many words '.repeat(index % 40),

@@ -1,5 +1,5 @@
 import { Transaction } from '@codemirror/state';
-import type { EditorView } from '@codemirror/view';
+import { EditorView } from '@codemirror/view';
 import { withLineFeeds } from '../../../public/document-changes.js';
 import type { SourceEditor } from '../../types/source-editor.js';
 import { minimalDocumentChange } from './editing-aids.js';
@@ -9,6 +9,9 @@ import { remoteMergeHighlightEffect } from './state-fields.js';
 import { startNewHistory } from './undo-history.js';
 
 const HIGHLIGHT_MS = 2400;
+
+/** With all space above it: a document begins at its top, not where the last one was left. */
+const toFirstLine = EditorView.scrollIntoView(0, { y: 'start', yMargin: 100 });
 
 interface TextLoadingOptions {
   readonly view: EditorView;
@@ -48,7 +51,7 @@ export function loadTexts({
         changes,
         effects: [
           remoteMergeHighlightEffect.of(highlight),
-          ...(isSameDocument ? [] : [documentLoadedEffect.of(null)]),
+          ...(isSameDocument ? [] : [documentLoadedEffect.of(null), toFirstLine]),
         ],
         // Undo takes back what the user did, never what others wrote.
         annotations: Transaction.addToHistory.of(false),

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import * as esbuild from 'esbuild';
 import type { Page } from 'playwright';
-import { openEditorPage } from '../e2e/editor-page.js';
+import { type EditorPage, openEditorPage } from '../e2e/editor-page.js';
 import { type Benchmark, timeRatio } from './benchmark.js';
 import type { createBareEditor } from './support/bare-editor.js';
 
@@ -35,8 +35,37 @@ declare global {
   }
 }
 
-/** Writes into a paragraph halfway down, and times each key until its letter is painted. */
-async function typeLetters(page: Page): Promise<number[]> {
+async function openBareEditor(doc: string): Promise<EditorPage> {
+  const { outputFiles } = await esbuild.build({
+    entryPoints: ['bench/support/bare-editor.ts'],
+    bundle: true,
+    minify: true,
+    write: false,
+  });
+  const opened = await openEditorPage(UNLIMITED_FRAMES);
+  await opened.page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
+  await opened.page.evaluate((text) => {
+    window.editor.destroy();
+    window.bareEditor(document.querySelector('.source-editor') ?? document.body, text);
+  }, doc);
+  return opened;
+}
+
+async function openEditor(doc: string, mode: string): Promise<EditorPage> {
+  const opened = await openEditorPage(UNLIMITED_FRAMES);
+  await opened.page.evaluate(
+    ([text, editorMode]) => {
+      window.editor.setValue(text);
+      window.editor.setDocumentChangeBaseline({ source: text, available: true });
+      window.editor.setMode(editorMode);
+    },
+    [doc, mode] as const,
+  );
+  return opened;
+}
+
+/** Puts the cursor into a paragraph halfway down, and from then on times keys until they are painted. */
+async function prepareTyping(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const scroller = document.querySelector('.cm-scroller');
     scroller?.scrollTo(0, scroller.scrollHeight / 2);
@@ -52,48 +81,20 @@ async function typeLetters(page: Page): Promise<number[]> {
     window.addEventListener('keydown', noteTime, { capture: true });
   });
   await page.click('.cm-line:text("day after day") >> nth=2');
+}
+
+/** Types into all pages by turns, so that what else the machine does hits them alike. */
+async function timeLetters(pages: readonly Page[]): Promise<readonly number[][]> {
+  for (const page of pages) await prepareTyping(page);
   for (let key = 0; key < KEYS + WARM_UP; key += 1) {
-    await page.keyboard.press('abcdefgh'[key % 8] ?? 'a');
-    await page.waitForTimeout(10);
+    for (const page of pages) {
+      await page.keyboard.press('abcdefgh'[key % 8] ?? 'a');
+      await page.waitForTimeout(10);
+    }
   }
-  return page.evaluate((warmUp) => window.keyTimes.slice(warmUp), WARM_UP);
-}
-
-async function bareTimes(doc: string): Promise<number[]> {
-  const { outputFiles } = await esbuild.build({
-    entryPoints: ['bench/support/bare-editor.ts'],
-    bundle: true,
-    minify: true,
-    write: false,
-  });
-  const { page, browser } = await openEditorPage(UNLIMITED_FRAMES);
-  try {
-    await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
-    await page.evaluate((text) => {
-      window.editor.destroy();
-      window.bareEditor(document.querySelector('.source-editor') ?? document.body, text);
-    }, doc);
-    return await typeLetters(page);
-  } finally {
-    await browser.close();
-  }
-}
-
-async function editorTimes(doc: string, mode: string): Promise<number[]> {
-  const { page, browser } = await openEditorPage(UNLIMITED_FRAMES);
-  try {
-    await page.evaluate(
-      ([text, editorMode]) => {
-        window.editor.setValue(text);
-        window.editor.setDocumentChangeBaseline({ source: text, available: true });
-        window.editor.setMode(editorMode);
-      },
-      [doc, mode] as const,
-    );
-    return await typeLetters(page);
-  } finally {
-    await browser.close();
-  }
+  return Promise.all(
+    pages.map((page) => page.evaluate((warmUp) => window.keyTimes.slice(warmUp), WARM_UP)),
+  );
 }
 
 function middleOf(values: readonly number[]): number {
@@ -106,13 +107,18 @@ function typing(size: number, sizeName: string, mode: string, mostRatio: number)
     goal: `at most ${mostRatio} times the component alone, none over 50 ms`,
     async measure() {
       const doc = documentOf(size);
-      const times = await editorTimes(doc, mode);
-      const { ratio, text } = timeRatio(middleOf(times), middleOf(await bareTimes(doc)));
-      const slowest = Math.max(...times);
-      return {
-        result: `${text}, the slowest ${slowest.toFixed(0)} ms`,
-        ok: ratio <= mostRatio && slowest < 50,
-      };
+      const opened = [await openEditor(doc, mode), await openBareEditor(doc)];
+      try {
+        const [times = [], bareTimes = []] = await timeLetters(opened.map(({ page }) => page));
+        const { ratio, text } = timeRatio(middleOf(times), middleOf(bareTimes));
+        const slowest = Math.max(...times);
+        return {
+          result: `${text}, the slowest ${slowest.toFixed(0)} ms`,
+          ok: ratio <= mostRatio && slowest < 50,
+        };
+      } finally {
+        for (const { browser } of opened) await browser.close();
+      }
     },
   };
 }

@@ -12,3 +12,12 @@ test('a line shows its marks after the press on it, so that no text moves under 
   expect(view.state.sliceDoc(from, to)).toBe('words');
   await vi.waitFor(() => expect(line.textContent).toBe('**strong** `words` here'));
 });
+
+test('a key right after a press goes to the line that was pressed', async () => {
+  const { editor, view } = await openEditor('a\n\n![](a.png)\n\nb');
+  const preview = view.contentDOM.querySelector('.cm-live-block-preview');
+  const { width = 0, height = 0 } = preview?.getBoundingClientRect() ?? {};
+  if (preview) await userEvent.click(preview, { position: { x: width - 5, y: height - 5 } });
+  await userEvent.keyboard('!');
+  expect(editor.getValue()).toBe('a\n\n![](a.png)!\n\nb');
+});

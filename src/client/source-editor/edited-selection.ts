@@ -38,6 +38,8 @@ const endOfPress = ViewPlugin.define((view: EditorView) => {
     },
     options,
   );
+  // A key goes into the text as it is written, which has to be there before the browser types.
+  view.dom.addEventListener('keydown', endPress, options);
   return {
     destroy() {
       clearTimeout(timer);

@@ -1,9 +1,8 @@
 import { CompletionContext, type CompletionResult } from '@codemirror/autocomplete';
-import { markdown } from '@codemirror/lang-markdown';
 import { EditorState } from '@codemirror/state';
 import { expect, test } from 'vitest';
 import { mdxLiteComponentBlockAtLines } from '../../content/mdx-lite/syntax.js';
-import { frontmatterSyntax } from './frontmatter-syntax.js';
+import { markdownSyntax } from './markdown-syntax.js';
 import {
   slashCommandCompletionSource,
   slashCommandsForLocale,
@@ -13,7 +12,7 @@ import {
 async function offered(doc: string, locale = 'en'): Promise<string[] | null> {
   const state = EditorState.create({
     doc,
-    extensions: markdown({ extensions: frontmatterSyntax }),
+    extensions: markdownSyntax,
   });
   const source = slashCommandCompletionSource({ locale });
   const result: CompletionResult | null = await source(

@@ -1,0 +1,65 @@
+import {
+  commonmarkLanguage,
+  deleteMarkupBackward,
+  insertNewlineContinueMarkupCommand,
+} from '@codemirror/lang-markdown';
+import { indentNodeProp, Language, languageDataProp } from '@codemirror/language';
+import { type Extension, Prec } from '@codemirror/state';
+import { keymap } from '@codemirror/view';
+import { styleTags, tags } from '@lezer/highlight';
+import { type MarkdownConfig, parser, Strikethrough } from '@lezer/markdown';
+
+const FENCE = '---';
+
+/** Frontmatter is no Markdown: without this its last field would read as a heading. */
+const frontmatter: MarkdownConfig = {
+  defineNodes: [{ name: 'Frontmatter', block: true }],
+  parseBlock: [
+    {
+      name: 'Frontmatter',
+      before: 'HorizontalRule',
+      parse(context, line) {
+        if (context.lineStart !== 0 || line.text.trim() !== FENCE) return false;
+        // Each call puts the next line into `line`.
+        while (context.nextLine() && line.text.trim() !== FENCE);
+        context.nextLine();
+        context.addElement(context.elt('Frontmatter', 0, context.prevLineEnd()));
+        return true;
+      },
+    },
+  ],
+};
+
+const { data } = commonmarkLanguage;
+
+/**
+ * Markdown as an editor's language. The package's own `markdown()` reads HTML with all its scripts and
+ * styles, which is a fifth of what the editor would have to load.
+ */
+const markdownLanguage = new Language(
+  data,
+  parser.configure([
+    {
+      props: [
+        languageDataProp.add({ Document: data }),
+        indentNodeProp.add({ Document: () => null }),
+        styleTags({ 'HTMLBlock HTMLTag': tags.tagName }),
+      ],
+    },
+    Strikethrough,
+    frontmatter,
+  ]),
+  [],
+  'markdown',
+);
+
+export const markdownSyntax: Extension = [
+  markdownLanguage,
+  Prec.high(
+    keymap.of([
+      // On an empty item it ends the list, also on the second one.
+      { key: 'Enter', run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
+      { key: 'Backspace', run: deleteMarkupBackward },
+    ]),
+  ),
+];

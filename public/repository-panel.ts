@@ -20,6 +20,13 @@ export interface RepositoryPanelItem {
   readonly current: boolean;
 }
 
+/** What the page is given whenever the panel shall be shown. */
+export interface RepositoryPanelPayload {
+  readonly repositories: readonly RepositoryPanelItem[];
+  /** The folder of a repository that was just removed from the list. */
+  readonly notice?: { readonly kind: 'removed'; readonly repository: string };
+}
+
 export interface VisibleRepositoryPanelItem extends RepositoryPanelItem {
   readonly shortcut: number | null;
 }

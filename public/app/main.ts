@@ -11,6 +11,7 @@ import {
   loadWorktrees,
 } from './actions/refresh-repository.js';
 import { offerPdfExport } from './actions/pdf-export.js';
+import { offerSaving } from './actions/save-for-app.js';
 import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';
@@ -68,6 +69,7 @@ applyAppearancePreferences(startValues.userPreferences);
 applyShortcutTooltips();
 wireEvents();
 offerPdfExport();
+offerSaving();
 migrateStoredTheme();
 restoreLayout();
 try {

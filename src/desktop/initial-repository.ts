@@ -24,7 +24,7 @@ export async function openInitialRepository(): Promise<void> {
       title: desktopText('progress.openingRepository'),
       message: desktopText('progress.restoringWorkspace', { repo: path.basename(repoRoot) }),
     });
-    await openRepository(await findRepoRoot(repoRoot), request.file, { showProgress: false });
+    await openRepository(await findRepoRoot(repoRoot), request.file);
     return;
   } catch (error) {
     errorState = { kind: 'startup-repository', path: repoRoot, error };

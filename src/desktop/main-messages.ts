@@ -23,6 +23,10 @@ export const MAIN_MESSAGES = messageCatalog({
   'dialog.chooseLocalRepository': ['Choose Local Repository…', '选择本地仓库…'],
   'dialog.copyAgentPrompt': ['Copy Agent Prompt', '复制 Agent 提示词'],
 
+  'unsaved.title': ['{file} is not saved', '{file} 尚未保存'],
+  'unsaved.stay': ['Stay', '留下'],
+  'unsaved.leave': ['Leave without saving', '不保存并离开'],
+
   'worktree.unavailable': [
     'The selected worktree does not belong to this repository or is no longer available.',
     '所选 worktree 不属于此仓库，或已经不可用。',

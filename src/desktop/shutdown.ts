@@ -1,4 +1,5 @@
 import { DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS } from './telemetry/upload-scheduler.js';
+import { mayLeaveWorkbench } from './leave-workbench.js';
 import { closeActiveServer } from './server.js';
 import { state } from './state.js';
 import { saveCurrentWindowState } from './window-state.js';
@@ -18,9 +19,10 @@ export async function completeDesktopShutdown(
   exit(0);
 }
 
-/** The one way out of the running app, whoever wants it to end. Runs once. */
+/** The one way out of the running app, whoever wants it to end. Runs once, unless the user stays. */
 export async function quitAfterClosingServer(): Promise<void> {
-  if (state.isQuitting) return;
+  // Who quits twice is asked once, and both wait for the answer.
+  if (state.isQuitting || !(await mayLeaveWorkbench()) || state.isQuitting) return;
   state.isQuitting = true;
   const { shell, mainWindow, telemetryClient, telemetryUploadScheduler } = state;
   state.telemetryActivityTracker?.stop();

@@ -1,6 +1,7 @@
 import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { readDesktopConfig } from './config.js';
+import { guardNavigation } from './navigation.js';
 import { openInitialRepository } from './initial-repository.js';
 import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
 import type { Shell } from './shell/types.js';
@@ -16,6 +17,7 @@ export function startDesktop(shell: Shell): void {
   applyStableUserDataPath(shell);
   applyDevelopmentUserDataOverride(shell);
   beginState(shell);
+  state.equipMainWindow = guardNavigation;
   if (!shell.lockInstance()) {
     shell.quit();
     return;

@@ -51,6 +51,12 @@ export interface DesktopState {
   readonly updatesEnabled: boolean;
 
   mainWindow: ShellWindow | null;
+  /**
+   * Adds keys, navigation and settings to each new main window, and builds the menu anew. These lead
+   * back to window and workspace, which cannot import them; the start puts them here.
+   */
+  equipMainWindow: (window: ShellWindow) => void;
+  rebuildMenu: () => void;
   /** Null also while one repository gives way to another. */
   activeServer: DesktopServerHandle | null;
   /** When the server that was closed last has finished its changes. */
@@ -65,8 +71,6 @@ export interface DesktopState {
   repositoryTransitionView: ShellView | null;
   /** From the progress page until workbench or home page are shown: no other repository may open. */
   isRepositoryTransitioning: boolean;
-  /** Builds the menu anew. The menu calls what changes the state, and so cannot be called from there. */
-  rebuildMenu: () => void;
   isRepositoryPanelOpen: boolean;
   currentHomeErrorState: HomeErrorState | null;
 
@@ -100,6 +104,8 @@ export function beginState(shell: Shell): void {
     shell,
     updatesEnabled: desktopUpdatesEnabled({ buildInfo: BUILD_INFO, isPackaged: shell.packaged }),
     mainWindow: null,
+    equipMainWindow: () => undefined,
+    rebuildMenu: () => undefined,
     activeServer: null,
     lastServerEnd: Promise.resolve(),
     desktopRepositoryState: normalizeDesktopConfig(null, { newInstall: true }),
@@ -107,7 +113,6 @@ export function beginState(shell: Shell): void {
     settingsBridges: new WeakSet(),
     repositoryTransitionView: null,
     isRepositoryTransitioning: false,
-    rebuildMenu: () => undefined,
     isRepositoryPanelOpen: false,
     currentHomeErrorState: null,
     isDesktopReady: false,

@@ -21,6 +21,11 @@ export function createMainWindow(): ShellWindow {
   });
   state.mainWindow = window;
   restoreDesktopWindowState(window, windowState);
+  state.equipMainWindow(window);
+  window.page.onLoaded(() => {
+    state.isRepositoryPanelOpen = false;
+  });
+  window.on('focus', () => void state.updateCheckScheduler?.onActivate());
   window.onClose(() => {
     void quitAfterClosingServer();
     return false;
@@ -28,6 +33,8 @@ export function createMainWindow(): ShellWindow {
   window.on('resize', resizeRepositoryTransitionView);
   window.on('closed', () => {
     hideRepositoryTransitionView();
+    state.settingsCenter?.destroy();
+    state.settingsCenter = null;
     state.mainWindow = null;
   });
   return window;

@@ -22,6 +22,11 @@ export type PlainCommand =
   | 'show-keyboard-shortcuts'
   | 'show-tessen-help';
 
+/** The desktop app sends them while it knows the panel of repositories to be open. */
+export type RepositoryPanelAction =
+  | { readonly command: 'repository-panel-open-another' }
+  | { readonly command: 'repository-panel-switch-shortcut'; readonly shortcut: number };
+
 /** What a key or a menu of the desktop app asks of the workbench. */
 export type ShortcutAction =
   | { readonly command: PlainCommand }

@@ -12,6 +12,12 @@ export function flushWorkbenchSessionPreference(): void {
   persistWorkbenchSession({ immediate: true });
 }
 
+/** Sends what the page has noted of its own use. */
+export function flushPageMemory(): void {
+  flushWorkbenchSessionPreference();
+  void flushRendererTelemetry();
+}
+
 /**
  * The requests that bring the last words to the disk. Nobody can wait any more for a save that is
  * under way: one request is made for the file as it was before, one for the file as it will be.
@@ -34,12 +40,13 @@ export function handleBeforeUnload(event: BeforeUnloadEvent): void {
 }
 
 export function handlePageHide(): void {
+  // Another server may have the port by now.
+  if (state.hasEditingEnded) return;
   commitOpenCell();
   // The text goes first: the browser sends only so much for a page that has gone.
   const url = state.unsavedText?.url ?? '';
   for (const request of lastWriteRequests()) {
     postJson(url, request, { keepalive: true }).catch(() => undefined);
   }
-  flushWorkbenchSessionPreference();
-  void flushRendererTelemetry();
+  flushPageMemory();
 }

@@ -7,7 +7,7 @@ import type { SaveProblem, UnsavedText } from './state/editing.js';
 /** Takes down a change of the shown document; it counts as unsaved from here on. */
 export function recordEdit(text: string): void {
   const { currentDocument, unsavedText } = state;
-  if (currentDocument?.kind !== 'markdown') return;
+  if (currentDocument?.kind !== 'markdown' || state.hasEditingEnded) return;
   const { path, source = '', sourceHash } = currentDocument;
   state.sourceRevision += 1;
   state.lastSourceEditAt = Date.now();
@@ -64,6 +64,12 @@ export function acceptFileText(saved: UnsavedText, base: UnsavedText['base']): v
 /** A person leaves without the text. It stays until another document is there. */
 export function giveUpUnsavedText(): void {
   if (state.unsavedText) state.unsavedText = { ...state.unsavedText, isGivenUp: true };
+}
+
+/** The page goes: nothing counts as unsaved from here on. */
+export function endEditing(): void {
+  state.hasEditingEnded = true;
+  state.unsavedText = null;
 }
 
 /** Before another text is shown; one that is not given up is still to be saved. */

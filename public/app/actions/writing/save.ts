@@ -125,11 +125,11 @@ async function saveAll(): Promise<void> {
  * it cannot. Whatever reads the file, moves it or leaves the page waits for this first. What stands
  * in an open table cell is not typed yet: see `commitOpenCell`.
  */
-export async function flushPendingSourceSync(): Promise<void> {
+export async function flushPendingSourceSync(limitMs = FLUSH_LIMIT_MS): Promise<void> {
   let timer: number | undefined;
   const limit = new Promise<never>((_, reject) => {
     const fail = () => reject(new Error(t('error.editorStillSaving')));
-    timer = window.setTimeout(fail, FLUSH_LIMIT_MS);
+    timer = window.setTimeout(fail, limitMs);
   });
   try {
     await Promise.race([saveAll(), limit]);

@@ -53,6 +53,8 @@ export interface EditingState {
   liveEditTarget: LiveEditTarget | null;
   /** Null when all that was typed is on disk. */
   unsavedText: UnsavedText | null;
+  /** The desktop app takes the page away, and has its last words. */
+  hasEditingEnded: boolean;
   /** The next save: soon after a change, later after a failure. */
   sourceSyncTimer: number | null;
   sourceWriteInFlight: boolean;
@@ -70,6 +72,7 @@ export function editingState(): EditingState {
     liveLines: new Map(),
     liveEditTarget: null,
     unsavedText: null,
+    hasEditingEnded: false,
     sourceSyncTimer: null,
     sourceWriteInFlight: false,
     lastSourceEditAt: 0,

@@ -1,0 +1,74 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runGitCommand } from '../src/server/git/git-command.js';
+import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+
+const README = '# Notes\n\nWritten before.\n';
+
+let folder = '';
+let app: DesktopApp;
+
+beforeEach(async () => {
+  folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-desktop-')));
+});
+afterEach(async () => {
+  await app.quit();
+  await rm(folder, { recursive: true, force: true });
+});
+
+async function createRepository(name: string): Promise<string> {
+  const root = path.join(folder, name);
+  await mkdir(root);
+  await writeFile(path.join(root, 'README.md'), README);
+  const git = (...args: string[]) => runGitCommand(root, args);
+  await git('init', '--quiet', '--template=', '-b', 'main');
+  await git('add', '--all');
+  await git('-c', 'user.name=Ann', '-c', 'user.email=ann@a.example', 'commit', '-qm', 'Begin');
+  return root;
+}
+
+const readmeIn = (root: string) => readFile(path.join(root, 'README.md'), 'utf8');
+
+test('the first repository is chosen, and its last words outlive the app', async () => {
+  const notes = await createRepository('notes');
+  app = await startDesktopApp(folder);
+  await app.page().click('text=Choose Git Repository');
+  await vi.waitFor(() => expect(app.output()).toContain('Open Repository:'));
+  app.type(folder);
+  await app.page().waitForSelector('.error-box >> text=not inside a Git repository');
+
+  await app.page().click('text=Choose Git Repository');
+  app.type(path.join(notes, '.'));
+  await app.page().click('text=Source');
+  await app.page().click('.cm-content');
+  await app.page().keyboard.press('Control+End');
+  await app.page().keyboard.type('Last words.');
+  await app.quit();
+  expect(await readmeIn(notes)).toBe(`${README}Last words.`);
+
+  app = await startDesktopApp(folder);
+  await app.page().waitForSelector('.cm-content >> text=Last words.');
+  expect(await app.page().title()).toMatch(/^Corvane.* - notes$/);
+});
+
+test('who types while another worktree opens writes into none but the first', async () => {
+  const notes = await createRepository('notes');
+  const draft = path.join(folder, 'draft');
+  await runGitCommand(notes, ['worktree', 'add', '--quiet', draft]);
+  app = await startDesktopApp(folder, ['--repo', notes]);
+  await app.page().click('text=Source');
+  await app.page().click('.cm-content');
+  await app.page().keyboard.press('Control+End');
+  await app.page().keyboard.type('One ');
+  const typing = app.page().keyboard.type('two three four five six seven eight', { delay: 20 });
+  await app.page().evaluate((root) => {
+    location.assign(`corvane://open-worktree?${new URLSearchParams({ path: root }).toString()}`);
+  }, draft);
+  await typing;
+  await app.page().waitForSelector('.worktree-current-name >> text=draft');
+  expect(await readmeIn(draft)).toBe(README);
+  expect(`${README}One two three four five six seven eight`).toContain(await readmeIn(notes));
+  expect(await readmeIn(notes)).toContain('One ');
+});

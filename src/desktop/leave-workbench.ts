@@ -1,0 +1,80 @@
+import { isRecord, trimmedText } from '../../public/settings-preferences.js';
+import { ask } from './dialogs.js';
+import { runInPage } from './run-in-page.js';
+import { liveMainWindow, state } from './state.js';
+import { desktopText } from './text.js';
+import { setRepositoryTransitioning } from './transition-view.js';
+
+/** A page that is no workbench has nothing to save. */
+const SAVE_FUNCTION = `(how) => window.corvaneSaveEdits?.(how)`;
+
+/** A page that hangs keeps nobody from leaving. */
+const PATIENCE_MS = 3000;
+
+interface SaveOptions {
+  /** The page goes, so that it must not save any more once it has answered. */
+  readonly isLeaving: boolean;
+  readonly isTextDropped?: boolean;
+}
+
+interface SaveProblem {
+  readonly file: string;
+  readonly message: string;
+}
+
+async function savePage(how: SaveOptions): Promise<SaveProblem | null> {
+  const window = liveMainWindow();
+  if (!window || !state.activeServer) return null;
+  const problem = await runInPage(window.page, SAVE_FUNCTION, [how], {
+    timeoutMs: PATIENCE_MS,
+  }).catch(() => null);
+  if (!isRecord(problem)) return null;
+  return { file: trimmedText(problem.file), message: trimmedText(problem.message) };
+}
+
+async function saveOrAsk(): Promise<boolean> {
+  const problem = await savePage({ isLeaving: true });
+  if (!problem) return true;
+  const buttons = [desktopText('unsaved.stay'), desktopText('unsaved.leave')];
+  const choice = await ask({
+    type: 'warning',
+    message: desktopText('unsaved.title', { file: problem.file }),
+    detail: problem.message,
+    buttons,
+    defaultId: 0,
+    cancelId: 0,
+  });
+  if (choice !== 1) return false;
+  await savePage({ isLeaving: true, isTextDropped: true });
+  return true;
+}
+
+let leaving: Promise<boolean> | null = null;
+
+/**
+ * To be asked before anything takes the place of the workbench, or its server away. The page writes
+ * what was typed, and then saves no more. Where that fails the user decides: false means to stay.
+ */
+export function mayLeaveWorkbench(): Promise<boolean> {
+  leaving ??= saveOrAsk().finally(() => {
+    leaving = null;
+  });
+  return leaving;
+}
+
+/** Has the page write what was typed, before others look at the files. It stays. */
+export async function saveWorkbenchText(): Promise<SaveProblem | null> {
+  return savePage({ isLeaving: false });
+}
+
+/**
+ * Takes the window for a change of its repository. Answers false while another change has it, when
+ * the app quits, and when the user stays; nothing has happened then.
+ */
+export async function beginRepositoryTransition(): Promise<boolean> {
+  if (state.isRepositoryTransitioning || state.isQuitting) return false;
+  setRepositoryTransitioning(true);
+  if ((await mayLeaveWorkbench()) && !state.isQuitting) return true;
+  setRepositoryTransitioning(false);
+  return false;
+}

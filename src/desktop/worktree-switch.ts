@@ -1,0 +1,51 @@
+import { realpath } from 'node:fs/promises';
+import path from 'node:path';
+import { listGitWorktrees } from '../server/repository/git-worktrees.js';
+import { findRepoRoot } from '../server/repository/paths.js';
+import { ask } from './dialogs.js';
+import { showHomePage } from './home-page.js';
+import { beginRepositoryTransition } from './leave-workbench.js';
+import { showProgressPage } from './progress-page.js';
+import { state } from './state.js';
+import { desktopText } from './text.js';
+import { openRepository } from './workspace.js';
+
+/** The root of a worktree that can be shown in place of another one of its repository. */
+async function availableWorktreeRoot(requestedRoot: string, openRoot: string): Promise<string> {
+  const root = await realpath(await findRepoRoot(requestedRoot));
+  const worktrees = await listGitWorktrees(openRoot);
+  const worktree = worktrees.find((candidate) => candidate.root === root);
+  if (!worktree || worktree.bare || worktree.prunable) {
+    throw new Error(desktopText('worktree.unavailable'));
+  }
+  return root;
+}
+
+/** Shows another worktree of the open repository, as the page asks for it. */
+export async function openWorktreeFromAction(requestedRoot: string): Promise<void> {
+  const { activeServer, telemetryClient } = state;
+  if (!activeServer || !requestedRoot || state.isRepositoryTransitioning) return;
+  const record = (result: 'success' | 'error') =>
+    telemetryClient?.recordFeature('navigation.worktree_switch', { result });
+  let hasBegun = false;
+  try {
+    const root = await availableWorktreeRoot(requestedRoot, activeServer.repoRoot);
+    if (root === activeServer.repoRoot || !(await beginRepositoryTransition())) return;
+    hasBegun = true;
+    await showProgressPage({
+      title: desktopText('progress.switchingRepository'),
+      message: desktopText('progress.preparingWorkspace', { repo: path.basename(root) }),
+    });
+    await openRepository(root, '', { worktreeSwitch: true });
+    record('success');
+  } catch (error) {
+    record('error');
+    await ask({
+      type: 'error',
+      message: desktopText('worktree.switchFailed'),
+      detail: error instanceof Error ? error.message : String(error),
+      buttons: [desktopText('dialog.acknowledge')],
+    });
+    if (hasBegun) await showHomePage({ closeActiveRepository: false });
+  }
+}

@@ -75,7 +75,11 @@ const builds = [
   },
   {
     ...common,
-    entryPoints: ['src/desktop/pages.css', 'src/desktop/settings/styles.css'],
+    entryPoints: [
+      'src/desktop/pages.css',
+      'src/desktop/settings/styles.css',
+      'src/desktop/updates/windows-install-progress.css',
+    ],
     outdir: `${output}/src/desktop`,
     outbase: 'src/desktop',
     bundle: true,

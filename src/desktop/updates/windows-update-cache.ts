@@ -8,13 +8,12 @@ import { downloadArchive, type ZipArtifact, zipArtifact } from './download.js';
 import { createSingleRuns } from './single-run.js';
 import type { UpdateManifest } from './types.js';
 import { unzip } from './unzip.js';
+import { WINDOWS_EXECUTABLE } from './windows-layout.js';
 import {
   isDeepLink,
   WINDOWS_UPDATE_WAIT_ARGUMENT,
   withoutWindowsUpdateArguments,
 } from './windows-update-arguments.js';
-
-export const WINDOWS_EXECUTABLE = 'Corvane.exe';
 
 type Files = typeof fs;
 

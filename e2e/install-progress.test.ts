@@ -1,0 +1,32 @@
+import { chromium } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { htmlDataUrl } from '../src/desktop/start-pages.js';
+import {
+  showInstallProgressScript,
+  windowsInstallProgressHtml,
+} from '../src/desktop/updates/windows-install-progress.js';
+
+test('the window of an installation shows each step, and texts only as text', async () => {
+  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage({ viewport: { width: 520, height: 320 } });
+  const options = { version: '3.0.2<i>', mode: 'redirect', language: 'en' } as const;
+  await page.goto(htmlDataUrl(windowsInstallProgressHtml(options)));
+  expect(await page.title()).toBe('Corvane Start');
+  expect(await page.innerText('h1')).toBe('Starting Corvane 3.0.2<i>');
+  expect(await page.innerText('.figures')).toMatch(/Starting…\s*3%/);
+
+  const step = {
+    phase: 'copying',
+    percent: 150,
+    title: '<b>A</b>',
+    message: 'B',
+    stage: '',
+  } as const;
+  await page.evaluate(showInstallProgressScript({ ...step, detail: 'C' }));
+  expect(await page.innerText('main')).toMatch(/<b>A<\/b>\s+B\s+C/);
+  expect(await page.innerText('.figures')).toMatch(/B\s*100%/);
+  await page.evaluate(showInstallProgressScript(step));
+  expect(await page.locator('#detail').isVisible()).toBe(false);
+});

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { windowsInstallConfirmationPath } from './windows-install-confirmation.js';
+
+const localAppData = 'C:\\Users\\Ann\\AppData\\Local';
+
+test.each([
+  [`--corvane-install-confirm=${localAppData}\\Corvane\\.launch-confirm-12.json`, true],
+  [`--tessen-install-confirm=${localAppData}/corvane/.LAUNCH-confirm-12.json`, true],
+  [`--corvane-install-confirm=${localAppData}\\Corvane\\.launch-confirm-x.json`, false],
+  [`--corvane-install-confirm=${localAppData}\\Corvane\\app\\.launch-confirm-1.json`, false],
+  [`--corvane-install-confirm=C:\\.launch-confirm-12.json`, false],
+  ['--repo', false],
+])('%s names a confirmation: %s', (argument, isConfirmation) => {
+  const file = windowsInstallConfirmationPath(['--x', argument], { localAppData });
+  expect(file !== '').toBe(isConfirmation);
+});

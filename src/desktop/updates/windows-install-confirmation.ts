@@ -1,0 +1,72 @@
+import { writeFile } from 'node:fs/promises';
+import { win32 } from 'node:path';
+import type { InstallSystem, StartedApp } from './windows-install-system.js';
+import { isSameWindowsPath, windowsInstalledAppPaths } from './windows-layout.js';
+import { WindowsInstallError } from './windows-install-error.js';
+
+export const WINDOWS_INSTALL_CONFIRM_ARGUMENT = '--corvane-install-confirm=';
+/** Also those of the app's earlier names. */
+export const WINDOWS_INSTALL_CONFIRM_ARGUMENTS: readonly string[] = [
+  WINDOWS_INSTALL_CONFIRM_ARGUMENT,
+  '--pallisk-install-confirm=',
+  '--tessen-install-confirm=',
+];
+
+const PATIENCE_MS = 30_000;
+const POLL_MS = 100;
+
+/** Empty unless the arguments name a file that an installation waits for: no other is ever written. */
+export function windowsInstallConfirmationPath(
+  args: readonly string[],
+  { localAppData }: { readonly localAppData: string },
+): string {
+  const isConfirmation = (argument: string) =>
+    WINDOWS_INSTALL_CONFIRM_ARGUMENTS.some((prefix) => argument.startsWith(prefix));
+  const argument = args.find(isConfirmation);
+  if (argument === undefined || localAppData === '') return '';
+  const file = win32.resolve(argument.slice(argument.indexOf('=') + 1));
+  const { installParent } = windowsInstalledAppPaths({ localAppData });
+  const isExpected =
+    isSameWindowsPath(win32.dirname(file), installParent) &&
+    /^\.launch-confirm-\d+\.json$/i.test(win32.basename(file));
+  return isExpected ? file : '';
+}
+
+/** Tells the installation that waits for this start that it worked. */
+export async function confirmWindowsAppLaunch({
+  args,
+  localAppData,
+  writeText = writeFile,
+}: {
+  readonly args: readonly string[];
+  readonly localAppData: string;
+  readonly writeText?: (file: string, text: string) => Promise<void>;
+}): Promise<boolean> {
+  const file = windowsInstallConfirmationPath(args, { localAppData });
+  if (file === '') return false;
+  const confirmation = { pid: process.pid, confirmedAt: new Date().toISOString() };
+  await writeText(file, `${JSON.stringify(confirmation)}\n`);
+  return true;
+}
+
+export async function waitForWindowsRelaunchConfirmation(
+  confirmFile: string,
+  app: StartedApp,
+  { exists, wait }: Pick<InstallSystem, 'exists' | 'wait'>,
+): Promise<void> {
+  for (let waited = 0; !exists(confirmFile); waited += POLL_MS) {
+    if (app.hasExited()) {
+      throw new WindowsInstallError(
+        'WINDOWS_INSTALL_LAUNCH_FAILED',
+        'The updated Corvane exited before startup confirmation.',
+      );
+    }
+    if (waited >= PATIENCE_MS) {
+      throw new WindowsInstallError(
+        'WINDOWS_INSTALL_LAUNCH_TIMEOUT',
+        'Timed out waiting for the updated Corvane to finish starting.',
+      );
+    }
+    await wait(POLL_MS);
+  }
+}

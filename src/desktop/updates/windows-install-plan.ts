@@ -1,0 +1,118 @@
+import { win32 } from 'node:path';
+import { isRecord } from '../../../public/settings-preferences.js';
+import { compareAppVersions } from '../../versions.js';
+import type { InstallSystem } from './windows-install-system.js';
+import {
+  shouldBootstrapWindowsApp,
+  type WindowsAppProcess,
+  windowsInstalledAppPaths,
+  type WindowsInstallation,
+} from './windows-layout.js';
+import {
+  isDeepLink,
+  windowsUpdateWaitProcessId,
+  withoutWindowsUpdateArguments,
+} from './windows-update-arguments.js';
+
+/** What a package does that was started outside the app's fixed place. */
+export interface WindowsInstallPlan {
+  /** The last two only start what is installed: the same version, or a newer one. */
+  readonly status: 'install' | 'update' | 'redirect' | 'outdated';
+  readonly version: string;
+  readonly processId: number;
+  /** Empty where none is installed, or none that could start. */
+  readonly installedVersion: string;
+  /** Passed on to the installed app. */
+  readonly args: readonly string[];
+  /** The app that asked for the update, which has to end first. */
+  readonly waitForPid?: number;
+  /** The folder of the package. */
+  readonly sourceRoot: string;
+  readonly installed: WindowsInstallation;
+  /** The new copy, before it takes its place. */
+  readonly stagingRoot: string;
+  /** What was installed, until the new version has started. */
+  readonly previousRoot: string;
+  /** Written by the new version once it has started. */
+  readonly confirmFile: string;
+  /** What this installation replaces under an earlier name of the app. */
+  readonly legacy?: WindowsInstallation;
+}
+
+export type WindowsBootstrapPlan = { readonly status: 'current' } | WindowsInstallPlan;
+
+type Reader = Pick<InstallSystem, 'exists' | 'readText'>;
+
+/** Empty where nothing is installed that could start: a package repairs it then. */
+function readWindowsInstalledVersion(
+  { executable, stateFile }: WindowsInstallation,
+  { exists, readText }: Reader,
+): string {
+  if (!exists(executable)) return '';
+  try {
+    const state: unknown = JSON.parse(readText(stateFile));
+    return isRecord(state) && typeof state['version'] === 'string' ? state['version'] : '';
+  } catch {
+    return '';
+  }
+}
+
+function planStatus(
+  version: string,
+  installedVersion: string,
+  found: { readonly isInstalled: boolean; readonly isLegacy: boolean },
+): WindowsInstallPlan['status'] {
+  if (found.isLegacy) return 'update';
+  if (!found.isInstalled) return 'install';
+  if (version === '' || installedVersion === '') return 'update';
+  const order = compareAppVersions(version, installedVersion);
+  if (order === 0) return 'redirect';
+  return order < 0 ? 'outdated' : 'update';
+}
+
+export interface WindowsBootstrapOptions extends WindowsAppProcess {
+  readonly args: readonly string[];
+  readonly processId: number;
+  readonly version: string;
+  readonly system: Reader;
+}
+
+export function windowsAppBootstrapPlan({
+  args: givenArgs,
+  processId,
+  version,
+  system,
+  ...app
+}: WindowsBootstrapOptions): WindowsBootstrapPlan {
+  if (!shouldBootstrapWindowsApp(app)) return { status: 'current' };
+  const { legacyInstallations, ...installed } = windowsInstalledAppPaths(app);
+  const isInstalled = system.exists(installed.installRoot);
+  const legacy = isInstalled
+    ? undefined
+    : legacyInstallations.find(({ installRoot }) => system.exists(installRoot));
+  const installedVersion = readWindowsInstalledVersion(legacy ?? installed, system);
+  const waitForPid = windowsUpdateWaitProcessId(givenArgs);
+  const args = withoutWindowsUpdateArguments(givenArgs);
+  const beside = (name: string) => win32.join(installed.installParent, name);
+  return {
+    status: planStatus(version, installedVersion, { isInstalled, isLegacy: legacy !== undefined }),
+    version,
+    processId,
+    installedVersion,
+    // The app that ends has opened its link already.
+    args: waitForPid === null ? args : args.filter((argument) => !isDeepLink(argument)),
+    ...(waitForPid !== null && { waitForPid }),
+    sourceRoot: win32.dirname(app.execPath),
+    installed,
+    stagingRoot: beside(`.installing-${processId}`),
+    previousRoot: beside(`.previous-${processId}`),
+    confirmFile: beside(`.launch-confirm-${processId}.json`),
+    ...(legacy && { legacy }),
+  };
+}
+
+/** A package that the user started changes nothing while the app runs; an update waits for its end. */
+export function windowsBootstrapNeedsExclusiveLock(plan: WindowsBootstrapPlan): boolean {
+  const replaces = plan.status === 'install' || plan.status === 'update';
+  return replaces && plan.waitForPid === undefined;
+}

@@ -1,0 +1,63 @@
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
+import { beginState } from '../state.js';
+import type { WindowsInstallPlan } from './windows-install-plan.js';
+import { runWindowsAppInstall } from './windows-install-run.js';
+
+/** A package whose program is a script, and a place for it. */
+async function usePackage(script: string) {
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-install-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const shell = createMemoryShell({ folder, platform: 'win32', packaged: true });
+  beginState(shell);
+  const program = path.join(folder, 'package/Corvane.exe');
+  await mkdir(path.dirname(program));
+  await writeFile(program, `#!/bin/sh\n${script}\n`);
+  await chmod(program, 0o755);
+  const home = path.join(folder, 'Corvane');
+  const plan: WindowsInstallPlan = {
+    status: 'install',
+    version: '3.0.2',
+    processId: process.pid,
+    installedVersion: '',
+    args: [],
+    sourceRoot: path.dirname(program),
+    installed: {
+      name: 'Corvane',
+      installParent: home,
+      installRoot: path.join(home, 'app'),
+      executable: path.join(home, 'app/Corvane.exe'),
+      stateFile: path.join(home, 'install-state.json'),
+      shortcut: '',
+    },
+    stagingRoot: path.join(home, 'next'),
+    previousRoot: path.join(home, 'previous'),
+    confirmFile: path.join(home, 'confirm'),
+  };
+  return { shell, plan };
+}
+
+const operations = (shell: MemoryShell) => shell.calls.map(([operation]) => operation);
+
+test('an installation takes the lock, gives it to the new app, and ends', async () => {
+  const { shell, plan } = await usePackage('echo > "${1#*=}"; sleep 1');
+  await runWindowsAppInstall(plan);
+  const lock = operations(shell).filter((name) => /lock|exit/i.test(name));
+  expect(lock).toEqual(['lockInstance', 'unlockInstance', 'exit']);
+  expect(shell.calls.at(-1)).toEqual(['exit', 0]);
+  expect(await readFile(plan.installed.stateFile, 'utf8')).toContain('3.0.2');
+});
+
+test.each([
+  ['the app runs', true, 'Quit the running Corvane first'],
+  ['the new version ends at once', false, 'Corvane could not update.'],
+])('when %s, the user is told and the process fails', async (_, isLocked, text) => {
+  const { shell, plan } = await usePackage('exit 1');
+  shell.answers.lockInstance = () => !isLocked;
+  await runWindowsAppInstall(plan);
+  expect(JSON.stringify(shell.calls)).toContain(text);
+  expect(shell.calls.at(-1)).toEqual(['exit', 1]);
+});

@@ -1,0 +1,154 @@
+import { textProperty } from '../../server/external-command.js';
+import type { ShellWindow } from '../shell/types.js';
+import { htmlDataUrl } from '../start-pages.js';
+import { state } from '../state.js';
+import { APP_NAME, desktopLanguage, desktopText } from '../text.js';
+import { bootstrapWindowsApp, type WindowsInstallProgress } from './windows-install.js';
+import {
+  windowsAppBootstrapPlan,
+  type WindowsBootstrapPlan,
+  windowsBootstrapNeedsExclusiveLock,
+  type WindowsInstallPlan,
+} from './windows-install-plan.js';
+import {
+  showInstallProgressScript,
+  windowsInstallProgressHtml,
+} from './windows-install-progress.js';
+import { installSystem } from './windows-install-system.js';
+import { isPortableWindowsApp } from './windows-layout.js';
+
+type FailedPlan = { readonly status: 'error'; readonly error: unknown };
+
+/** What this start has to do before, or instead of, opening the app. */
+export function prepareWindowsAppInstall(): WindowsBootstrapPlan | FailedPlan {
+  const { shell } = state;
+  try {
+    return windowsAppBootstrapPlan({
+      platform: shell.windows ? 'win32' : process.platform,
+      isPackaged: shell.packaged,
+      portable: isPortableWindowsApp(process.env),
+      execPath: process.execPath,
+      localAppData: process.env['LOCALAPPDATA'] ?? '',
+      args: shell.argv.slice(1),
+      processId: process.pid,
+      version: shell.version,
+      system: installSystem(shell.files),
+    });
+  } catch (error) {
+    return { status: 'error', error };
+  }
+}
+
+function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+async function endWithErrorBox(title: string, text: string): Promise<void> {
+  await state.shell.errorBox(desktopText(title), text);
+  state.shell.exit(1);
+}
+
+function endForRunningApp(): Promise<void> {
+  return endWithErrorBox('windows.quitRunningTitle', desktopText('windows.quitRunningDetail'));
+}
+
+/** What is left after a failure, and how the user goes on. */
+function windowsInstallFailureCopy(plan: WindowsInstallPlan, error: unknown): readonly string[] {
+  if (textProperty(error, 'code') === 'WINDOWS_INSTALL_RECOVERY_REQUIRED') {
+    const backup = desktopText('windows.backupPreserved', { path: plan.previousRoot });
+    return [desktopText('windows.switchFailed'), backup];
+  }
+  const texts =
+    plan.status === 'install'
+      ? ['windows.installIncomplete', 'windows.noPreviousInstall']
+      : [
+          plan.waitForPid === undefined ? 'windows.restoredPortable' : 'windows.restoredStartMenu',
+          'windows.previousAvailable',
+        ];
+  return texts.map((key) => desktopText(key));
+}
+
+async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow> {
+  const window = state.shell.createWindow({
+    title: APP_NAME,
+    background: '#f8fafc',
+    width: 520,
+    height: 320,
+    fixed: true,
+  });
+  const { version, status: mode } = plan;
+  await window.page.load(
+    htmlDataUrl(windowsInstallProgressHtml({ version, mode, language: desktopLanguage() })),
+  );
+  window.show();
+  window.set({ progress: 0.03 });
+  await window.page.nextPaint();
+  return window;
+}
+
+/** Only tells: an installation goes on whatever becomes of its window. */
+async function showProgress(window: ShellWindow, progress: WindowsInstallProgress): Promise<void> {
+  if (window.destroyed()) return;
+  window.set({ progress: progress.percent / 100 });
+  await window.page.run(showInstallProgressScript(progress)).catch(() => undefined);
+}
+
+async function showFailure(
+  window: ShellWindow,
+  plan: WindowsInstallPlan,
+  error: unknown,
+): Promise<void> {
+  const [message = '', detail = ''] = windowsInstallFailureCopy(plan, error);
+  await showProgress(window, {
+    phase: 'error',
+    percent: 100,
+    title: desktopText('windows.updateFailedTitle'),
+    message,
+    detail,
+    stage: desktopText('windows.updateFailedStage'),
+  });
+  window.set({ progress: null });
+  const box = {
+    type: 'error',
+    message: desktopText('windows.updateFailed'),
+    detail: [message, detail, errorText(error)].join('\n\n'),
+    buttons: [desktopText('dialog.close')],
+  } as const;
+  await state.shell.messageBox(box, window);
+}
+
+/** Installs, or starts what is installed, and ends the process. */
+export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan): Promise<void> {
+  const { shell } = state;
+  if (plan.status === 'error') {
+    await shell.ready();
+    const text = `${desktopText('windows.prepareFailedDetail')}\n\n${errorText(plan.error)}`;
+    return endWithErrorBox('windows.prepareFailedTitle', text);
+  }
+
+  // Before anything else: no other start may come in between.
+  const needsLock = windowsBootstrapNeedsExclusiveLock(plan);
+  let hasLock = needsLock && shell.lockInstance();
+  await shell.ready();
+  if (needsLock && !hasLock) return endForRunningApp();
+
+  const window = await openProgressWindow(plan);
+  try {
+    await bootstrapWindowsApp({
+      plan,
+      system: installSystem(shell.files),
+      language: desktopLanguage(),
+      onProgress: (progress) => showProgress(window, progress),
+      takeLock() {
+        hasLock ||= shell.lockInstance();
+        return hasLock;
+      },
+      beforeRelaunch: () => shell.unlockInstance(),
+    });
+    shell.exit(0);
+  } catch (error) {
+    if (textProperty(error, 'code') === 'WINDOWS_INSTALL_APP_RUNNING') return endForRunningApp();
+    await showFailure(window, plan, error);
+    shell.exit(1);
+  }
+}

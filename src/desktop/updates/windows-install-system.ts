@@ -1,0 +1,60 @@
+import type * as fs from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import { runExternalCommand } from '../../server/external-command.js';
+import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../processes.js';
+
+export interface StartedApp {
+  readonly pid: number | undefined;
+  /** It ended before anybody let go of it. */
+  readonly hasExited: () => boolean;
+}
+
+/** All that an installation does to the machine. */
+export interface InstallSystem {
+  readonly exists: (file: string) => boolean;
+  /** Empty when the file cannot be read. */
+  readonly readText: (file: string) => string;
+  readonly writeText: (file: string, text: string) => Promise<void>;
+  readonly makeFolder: (folder: string) => Promise<void>;
+  readonly copyFolder: (from: string, to: string) => Promise<void>;
+  readonly move: (from: string, to: string) => Promise<void>;
+  /** What is not there is removed already. */
+  readonly remove: (file: string) => Promise<void>;
+  readonly start: (program: string, args: readonly string[]) => Promise<StartedApp>;
+  /** With all that it started. */
+  readonly stop: (pid: number) => Promise<void>;
+  readonly waitForExit: (pid: number, patience: ExitPatience) => Promise<boolean>;
+  readonly wait: (ms: number) => Promise<void>;
+}
+
+/** `files` are those of the shell, which take a packed app for the one file that it is. */
+export function installSystem(files: typeof fs): InstallSystem {
+  const { promises } = files;
+  return {
+    exists: files.existsSync,
+    readText(file) {
+      try {
+        return files.readFileSync(file, 'utf8');
+      } catch {
+        return '';
+      }
+    },
+    writeText: (file, text) => promises.writeFile(file, text),
+    async makeFolder(folder) {
+      await promises.mkdir(folder, { recursive: true });
+    },
+    copyFolder: (from, to) => promises.cp(from, to, { recursive: true }),
+    move: promises.rename,
+    remove: (file) => promises.rm(file, { recursive: true, force: true, maxRetries: 3 }),
+    async start(program, args) {
+      const app = await startDetachedProcess(program, args);
+      return { pid: app.pid, hasExited: () => app.exitCode !== null || app.signalCode !== null };
+    },
+    async stop(pid) {
+      const args = ['/PID', String(pid), '/T', '/F'];
+      await runExternalCommand('taskkill', args, { windowsHide: true }).catch(() => undefined);
+    },
+    waitForExit: waitForProcessExit,
+    wait: (ms) => wait(ms),
+  };
+}

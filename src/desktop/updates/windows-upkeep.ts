@@ -1,0 +1,74 @@
+import { state } from '../state.js';
+import { desktopText } from '../text.js';
+import { holdsInstallation, removeInstallation } from './windows-install.js';
+import { installSystem, type InstallSystem } from './windows-install-system.js';
+import {
+  isSameWindowsPath,
+  type WindowsAppData,
+  windowsInstalledAppPaths,
+} from './windows-layout.js';
+import { cleanupWindowsUpdateCache } from './windows-update-cache.js';
+
+const CLEANUP_DELAY_MS = 10_000;
+
+/** Null for an app that is not installed on Windows. */
+function installedAppData(): WindowsAppData | null {
+  const { shell } = state;
+  const { LOCALAPPDATA: localAppData, APPDATA: roamingAppData } = process.env;
+  if (!shell.windows || !shell.packaged || !localAppData) return null;
+  return { localAppData, ...(roamingAppData && { roamingAppData }) };
+}
+
+/** Also gives an existing one the current language. Without it the app can still be started. */
+export function installWindowsStartMenuShortcut(): void {
+  const appData = installedAppData();
+  if (!appData) return;
+  const target = process.execPath;
+  const description = desktopText('windows.startMenuShortcutDescription');
+  try {
+    state.shell.windows?.writeShortcut(windowsInstalledAppPaths(appData).shortcut, {
+      target,
+      description,
+      icon: target,
+      iconIndex: 0,
+    });
+  } catch {
+    // The next start tries again.
+  }
+}
+
+/** Removes what the app installed under its earlier names; answers whether there was any. */
+export async function cleanupLegacyWindowsInstallationAfterRename(
+  appData: WindowsAppData,
+  { execPath, system }: { readonly execPath: string; readonly system: InstallSystem },
+): Promise<boolean> {
+  const { executable, legacyInstallations } = windowsInstalledAppPaths(appData);
+  if (!isSameWindowsPath(execPath, executable) || !system.exists(executable)) return false;
+  let hasRemoved = false;
+  for (const installation of legacyInstallations) {
+    if (!holdsInstallation(installation, system)) continue;
+    // Its installer may still be ending: the next start tries again.
+    hasRemoved = await removeInstallation(installation, system).then(
+      () => true,
+      () => hasRemoved,
+    );
+  }
+  return hasRemoved;
+}
+
+/** Waits until the start is over: nobody needs the room at once. */
+export function scheduleWindowsUpdateCacheCleanup(): void {
+  const appData = installedAppData();
+  if (!appData) return;
+  const { files, version: currentVersion } = state.shell;
+  const { localAppData } = appData;
+  const timer = setTimeout(() => {
+    void cleanupWindowsUpdateCache({ localAppData, currentVersion, files });
+    const system = installSystem(files);
+    void cleanupLegacyWindowsInstallationAfterRename(appData, {
+      execPath: process.execPath,
+      system,
+    });
+  }, CLEANUP_DELAY_MS);
+  timer.unref();
+}

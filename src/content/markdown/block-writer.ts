@@ -52,7 +52,10 @@ export function writeBlocks(markdown: MarkdownIt, source: string): string {
 
   const pieces: string[] = [];
   let piece = '';
-  for (const [index, token] of tokens.entries()) {
+  // The iterator of `entries` would make a pair for each token.
+  for (let index = 0; index < tokens.length; index += 1) {
+    const token = tokens[index];
+    if (!token) break;
     const rule = renderer.rules[token.type];
     if (token.type === 'inline') piece += writeInlineText(markdown, token, env);
     else if (rule) piece += rule(tokens, index, options, env, renderer);

@@ -16,6 +16,7 @@ import { repositoryAfterClose } from './repository-navigation.js';
 import { closeActiveServer, startDesktopCorvaneServer } from './server.js';
 import { state } from './state.js';
 import { APP_NAME, desktopText } from './text.js';
+import { telemetryHooks } from './telemetry/startup.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
 import { waitForWorkbenchReady } from './workbench-ready.js';
 import { ensureMainWindow } from './window.js';
@@ -58,6 +59,7 @@ export async function openRepository(
     saveDesktopPreferences: saveDesktopPreferenceValuesFromRenderer,
     getRepositoryFavorites: repositoryFavoritesForRenderer,
     mutateRepositoryFavorite: mutateRepositoryFavoriteForRenderer,
+    ...telemetryHooks(),
   });
   state.activeServer = server;
   await loadWorkbench();

@@ -1,0 +1,120 @@
+import { normalizeRendererTelemetryAction } from '../../../public/telemetry.js';
+import { BUILD_INFO } from '../../build-info.js';
+import { corvaneEnvironmentValue } from '../../environment.js';
+import { saveDesktopUsageAnalyticsEnabled } from '../config.js';
+import { liveMainWindow, state } from '../state.js';
+import { WINDOWS_INSTALL_CONFIRM_ARGUMENTS } from '../updates/windows-install-confirmation.js';
+import { isDeepLink } from '../updates/windows-update-arguments.js';
+import { createTelemetryActivityTracker } from './activity-sampler.js';
+import { createTelemetryClient, type TelemetryClient } from './client.js';
+import { initializeUsageAnalyticsSetting, isTelemetryEnabled } from './consent.js';
+import type { UpdateTelemetryState } from './update-properties.js';
+import { createTelemetryUploadScheduler } from './upload-scheduler.js';
+
+/** Nobody needs the counts of the last seconds so much that the disk should write all day. */
+const CHECKPOINT_DELAY_MS = 30_000;
+
+export function telemetryEntryKind(
+  args: readonly string[],
+): 'windows_bootstrap' | 'deep_link' | 'manual' {
+  const isConfirmation = (argument: string) =>
+    WINDOWS_INSTALL_CONFIRM_ARGUMENTS.some((prefix) => argument.startsWith(prefix));
+  if (args.some(isConfirmation)) return 'windows_bootstrap';
+  return args.some(isDeepLink) ? 'deep_link' : 'manual';
+}
+
+async function settleConsent(): Promise<boolean> {
+  const userDataDir = state.shell.path('userData');
+  const { enabled, config } = await initializeUsageAnalyticsSetting({
+    userDataDir,
+    buildInfo: BUILD_INFO,
+    currentConfig: state.desktopRepositoryState,
+    saveEnabled: (value) => saveDesktopUsageAnalyticsEnabled({ userDataDir, enabled: value }),
+  });
+  state.desktopRepositoryState = config;
+  return enabled;
+}
+
+async function startUploads(client: TelemetryClient): Promise<void> {
+  const isStarted = await client.initialize();
+  if (!isStarted || state.telemetryClient !== client || state.isQuitting) return;
+  state.telemetryUploadScheduler = createTelemetryUploadScheduler({
+    telemetry: client,
+    beforeQueueDailySummary: () => state.telemetryActivityTracker?.flush(),
+  });
+  state.telemetryUploadScheduler.start();
+}
+
+/** Counts the use of the app where the user agreed. The app starts whatever becomes of it. */
+export async function initializeDesktopTelemetry(): Promise<void> {
+  const { shell } = state;
+  try {
+    const usageAnalyticsEnabled = await settleConsent();
+    const endpoint = corvaneEnvironmentValue(process.env, 'TELEMETRY_ENDPOINT');
+    const client = createTelemetryClient({
+      enabled: isTelemetryEnabled({
+        isPackaged: shell.packaged,
+        buildInfo: BUILD_INFO,
+        usageAnalyticsEnabled,
+      }),
+      userDataDir: shell.path('userData'),
+      buildInfo: BUILD_INFO,
+      osVersion: shell.systemVersion,
+      checkpointDelayMs: CHECKPOINT_DELAY_MS,
+      ...(endpoint && { endpoint }),
+    });
+    state.usageAnalyticsEnabled = usageAnalyticsEnabled;
+    state.telemetryClient = client;
+    startUploads(client).catch(() => undefined);
+    client.recordLaunch(telemetryEntryKind(shell.argv.slice(1)));
+  } catch {
+    state.usageAnalyticsEnabled = false;
+    state.telemetryClient = null;
+  }
+}
+
+/** Begins to measure how long somebody works with the window. */
+export function startDesktopTelemetryRuntime(): void {
+  const { shell, telemetryClient } = state;
+  const window = liveMainWindow();
+  if (!window || !telemetryClient?.enabled) return;
+  state.telemetryActivityTracker = createTelemetryActivityTracker({
+    shell,
+    window,
+    telemetry: telemetryClient,
+    mode: state.telemetryMode,
+    isEnding: () => state.isQuitting,
+  });
+  state.telemetryActivityTracker.start();
+}
+
+/** Counts what the page reports, all of it or nothing. */
+async function recordDesktopTelemetryActions(reported: readonly unknown[]): Promise<number> {
+  const actions = reported.map(normalizeRendererTelemetryAction);
+  const known = actions.filter((action) => action !== null);
+  if (known.length < actions.length) return 0;
+  for (const action of known) {
+    if (action.kind === 'mode') {
+      state.telemetryMode = action.mode;
+      state.telemetryActivityTracker?.setMode(action.mode);
+    } else {
+      state.telemetryClient?.recordFeature(action.featureId, { ...action.dimensions });
+    }
+  }
+  return known.length;
+}
+
+/** What a server needs to pass on the page's reports. Without it the page reports nothing. */
+export function telemetryHooks(): {
+  readonly recordTelemetryActions?: typeof recordDesktopTelemetryActions;
+} {
+  return state.telemetryClient?.enabled
+    ? { recordTelemetryActions: recordDesktopTelemetryActions }
+    : {};
+}
+
+export async function recordTelemetryUpdateState(properties: UpdateTelemetryState): Promise<void> {
+  const { telemetryClient } = state;
+  // The app may end right after it.
+  if (telemetryClient?.recordUpdateState(properties)) await telemetryClient.checkpoint();
+}

@@ -1,4 +1,4 @@
-import { IMAGE_FAILURE_TEXTS } from './image-preview.js';
+import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
 import { messageCatalog } from './i18n.js';
 
 /** Every text of the workbench page. */

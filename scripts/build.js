@@ -27,7 +27,7 @@ async function modulesIn(folder, recursive) {
 }
 
 const programModules = (await modulesIn('src', true)).filter(
-  (name) => !/[/\\](client|types|testing)[/\\]/.test(name),
+  (name) => !/[/\\](client|renderer|types|testing)[/\\]/.test(name),
 );
 
 /** @type {esbuild.BuildOptions} */
@@ -75,6 +75,15 @@ const builds = [
   },
   {
     ...common,
+    // A page from a file address runs no module scripts.
+    entryPoints: { renderer: 'src/desktop/settings/renderer/main.ts' },
+    outdir: `${output}/src/desktop/settings`,
+    format: 'iife',
+    bundle: true,
+    minify: true,
+  },
+  {
+    ...common,
     entryPoints: [
       'src/desktop/pages.css',
       'src/desktop/settings/styles.css',
@@ -98,19 +107,21 @@ const builds = [
   },
 ];
 
-async function copyPage() {
-  await mkdir(path.join(root, output, 'public'), { recursive: true });
-  for (const file of ['public/index.html', 'package.json']) {
+const pages = ['public/index.html', 'src/desktop/settings/index.html'];
+
+async function copyPages() {
+  for (const file of [...pages, 'package.json']) {
+    await mkdir(path.dirname(path.join(root, output, file)), { recursive: true });
     await copyFile(path.join(root, file), path.join(root, output, file));
   }
 }
 
 await rm(path.join(root, output), { recursive: true, force: true });
-await copyPage();
+await copyPages();
 
 if (watch) {
   const { watch: watchFile } = await import('node:fs');
-  watchFile(path.join(root, 'public/index.html'), () => void copyPage());
+  for (const page of pages) watchFile(path.join(root, page), () => void copyPages());
   const contexts = await Promise.all(builds.map((options) => esbuild.context(options)));
   await Promise.all(contexts.map((context) => context.watch()));
 } else {

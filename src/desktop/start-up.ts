@@ -4,6 +4,7 @@ import { readDesktopConfig } from './config.js';
 import { guardNavigation } from './navigation.js';
 import { openInitialRepository } from './initial-repository.js';
 import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
+import { installSettingsCenterController } from './settings-and-help.js';
 import type { Shell } from './shell/types.js';
 import { quitAfterClosingServer } from './shutdown.js';
 import { beginState, state } from './state.js';
@@ -17,7 +18,10 @@ export function startDesktop(shell: Shell): void {
   applyStableUserDataPath(shell);
   applyDevelopmentUserDataOverride(shell);
   beginState(shell);
-  state.equipMainWindow = guardNavigation;
+  state.equipMainWindow = (window) => {
+    guardNavigation(window);
+    installSettingsCenterController(window);
+  };
   if (!shell.lockInstance()) {
     shell.quit();
     return;

@@ -3,6 +3,7 @@ import type { ViewMode } from '../types/preferences.js';
 import { type DesktopConfig, normalizeDesktopConfig } from './config.js';
 import type { HomeErrorState } from './main-localization.js';
 import type { DesktopOpenRequest } from './open-request.js';
+import type { SettingsCenter } from './settings-center.js';
 import type { Page, Shell, ShellView, ShellWindow } from './shell/types.js';
 import type { TelemetryActivityTracker } from './telemetry/activity-sampler.js';
 import type { TelemetryClient } from './telemetry/client.js';
@@ -28,21 +29,6 @@ export interface DesktopServerHandle {
   readonly commonDir: string;
   updateDesktopPreferences(preferences: unknown): void;
   close(): Promise<void>;
-}
-
-export type SettingsSection = 'general' | 'appearance' | 'files' | 'help' | 'shortcuts' | 'status';
-
-/** The settings and help, laid over the main window. */
-export interface SettingsCenter {
-  readonly visible: boolean;
-  readonly section: SettingsSection;
-  /** Null until it was first shown. */
-  readonly page: Page | null;
-  show(section?: string): Promise<{ readonly shown: boolean; readonly section: SettingsSection }>;
-  hide(): boolean;
-  resize(): boolean;
-  refresh(): Promise<boolean>;
-  destroy(): void;
 }
 
 /** All that the process remembers while it runs. */

@@ -1,3 +1,4 @@
+import { coverWindow } from './cover-window.js';
 import { preferredSystemLanguages } from './localization.js';
 import { liveMainWindow, state } from './state.js';
 import { desktopProgressHtml, htmlDataUrl, type ProgressTexts } from './start-pages.js';
@@ -49,9 +50,7 @@ export function resizeRepositoryTransitionView(): boolean {
   const window = liveMainWindow();
   const view = state.repositoryTransitionView;
   if (!window || !view) return false;
-  const { width, height } = window.state().content;
-  const wholeSize = (size: number) => Math.max(0, Math.round(size));
-  view.setBounds({ x: 0, y: 0, width: wholeSize(width), height: wholeSize(height) });
+  coverWindow(window, view);
   return true;
 }
 

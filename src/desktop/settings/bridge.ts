@@ -1,5 +1,3 @@
-import type { BridgeTransport, Off } from '../shell/types.js';
-
 /** The name under which the settings page finds its bridge. */
 export const SETTINGS_BRIDGE = 'corvaneSettings';
 
@@ -18,7 +16,14 @@ export interface SettingsBridge {
   readonly close: () => Promise<unknown>;
   readonly checkForUpdates: () => Promise<unknown>;
   readonly openExternal: (url: string) => Promise<unknown>;
-  readonly onShow: (listener: (update: unknown) => void) => Off;
+  /** Answers a function that ends it. */
+  readonly onShow: (listener: (update: unknown) => void) => () => void;
+}
+
+/** What the bridge is made from; it runs in the page, so each shell has its own. */
+export interface BridgeTransport {
+  readonly request: (channel: string, payload?: unknown) => Promise<unknown>;
+  readonly onPush: (channel: string, listener: (payload: unknown) => void) => () => void;
 }
 
 /** Uses nothing but its arguments, since a shell may hand it to the page as a text. */

@@ -233,12 +233,6 @@ export interface ShellView {
   close(): void;
 }
 
-/** What the bridge of a page is made from; it runs in the page, so each shell has its own. */
-export interface BridgeTransport {
-  readonly request: (channel: string, payload?: unknown) => Promise<unknown>;
-  readonly onPush: (channel: string, listener: (payload: unknown) => void) => Off;
-}
-
 /** A web page, apart from this process: it reaches nothing of it but what its bridge offers. */
 export interface Page {
   url(): string;

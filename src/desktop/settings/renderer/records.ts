@@ -1,0 +1,6 @@
+import { isRecord } from '../../../../public/settings-preferences.js';
+
+/** The records of a list; none for what is no list. */
+export function recordsOf(value: unknown): readonly Readonly<Record<string, unknown>>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : [];
+}

@@ -1,9 +1,16 @@
+import { createTranslator } from '../../public/i18n.js';
+import { GIT_ENVIRONMENT_MESSAGES, gitChecks, githubLoginCheck } from './git-environment.js';
 import { preferredSystemLanguages } from './localization.js';
-import { type HomeErrorState, localizeDesktopHomeError } from './main-localization.js';
+import {
+  createApplicationTranslator,
+  type HomeErrorState,
+  localizeDesktopHomeError,
+} from './main-localization.js';
+import { runInPage } from './run-in-page.js';
 import { closeActiveServer } from './server.js';
-import { desktopHomeHtml, htmlDataUrl } from './start-pages.js';
+import { desktopHomeHtml, homeCheckHtml, type HomePageCheck, htmlDataUrl } from './start-pages.js';
 import { liveMainWindow, state } from './state.js';
-import { APP_NAME } from './text.js';
+import { APP_NAME, desktopLanguage } from './text.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
 import { ensureMainWindow } from './window.js';
 
@@ -31,19 +38,40 @@ export async function showHomePage({
   await isClosed;
 }
 
+const REPLACE_CHECK_FUNCTION = `(id, html) => {
+  const row = document.querySelector('[data-check="' + id + '"]');
+  if (row) row.outerHTML = html;
+}`;
+
 async function loadDesktopHomePage(): Promise<void> {
   const { shell, currentHomeErrorState, desktopRepositoryState } = state;
   const { preferences } = desktopRepositoryState;
+  const language = desktopLanguage();
+  const translate = createApplicationTranslator(preferences, { app: shell });
+  const githubCheck = githubLoginCheck({ language });
+  const pendingCheck: HomePageCheck = {
+    id: 'github-login',
+    label: createTranslator(GIT_ENVIRONMENT_MESSAGES, language)('github.login'),
+    status: '',
+    message: translate('home.preparingChecks'),
+    isPending: true,
+  };
   const html = desktopHomeHtml({
-    checks: [{ id: 'git-command', label: 'Git', status: 'ok', message: '' }],
+    checks: [...(await gitChecks({ language })), pendingCheck],
     errorMessage: localizeDesktopHomeError(currentHomeErrorState, preferences, { app: shell }),
     preferences,
     systemLanguages: preferredSystemLanguages(shell),
     isMac: Boolean(shell.mac),
   });
   const window = liveMainWindow();
-  await window?.page.load(htmlDataUrl(html));
-  if (window?.destroyed() === false) window.set({ title: APP_NAME });
+  if (!window || !(await window.page.load(htmlDataUrl(html))) || window.destroyed()) return;
+  window.set({ title: APP_NAME });
+  // The page does not wait for GitHub, which may be out of reach.
+  void githubCheck
+    .then((check) =>
+      runInPage(window.page, REPLACE_CHECK_FUNCTION, [check.id, homeCheckHtml(check, translate)]),
+    )
+    .catch(() => undefined);
 }
 
 /** Shows a home page in the language that is chosen now; answers whether there was one. */

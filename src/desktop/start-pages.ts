@@ -45,6 +45,8 @@ export interface HomePageCheck {
   readonly label: string;
   readonly status: string;
   readonly message: string;
+  /** Its answer is still on the way. */
+  readonly isPending?: boolean;
 }
 
 export interface ProgressTexts {
@@ -103,32 +105,35 @@ export function desktopProgressHtml({
   return pageHtml(`${heading} - ${CORVANE_PRODUCT_NAME}`, main, translate, options);
 }
 
-/** The colour and sign of a state in words. */
-const TONES: Readonly<Record<string, string>> = { ok: 'ok', error: 'error', pending: 'pending' };
-
-function checkHtml({ label, status, message }: HomePageCheck, statusLabel: string): string {
+/** One row of the checks, which can also take the place of its earlier self in the page. */
+export function homeCheckHtml(
+  { id, label, status, message, isPending = false }: HomePageCheck,
+  translate: Translator,
+): string {
+  const isKnown = status === 'ok' || status === 'error';
+  const statusLabel = isPending
+    ? translate('home.pending')
+    : translate(isKnown ? `home.status.${status}` : 'home.status.warn');
+  const tone = isPending ? 'pending' : isKnown ? status : 'warning';
   // An option of a command stays in one piece where the line breaks.
   const text = escapeText(message).replace(/--[\w-]+/g, '<span>$&</span>');
-  return `<li class="check"><h3>${escapeText(label)}</h3><span class="has-tone" data-tone="${
-    TONES[status] ?? 'warning'
-  }">${escapeText(statusLabel)}</span><p>${text}</p></li>`;
+  return `<li class="check" data-check="${escapeText(id)}">
+<h3>${escapeText(label)}</h3>
+<span class="has-tone" data-tone="${tone}">${escapeText(statusLabel)}</span>
+<p>${text}</p>
+</li>`;
 }
 
 function checksHtml(checks: readonly HomePageCheck[], translate: Translator): string {
-  if (checks.length === 0) {
-    const row = {
-      id: '',
-      label: translate('home.environment'),
-      status: 'pending',
-      message: translate('home.preparingChecks'),
-    };
-    return checkHtml(row, translate('home.pending'));
-  }
-  const statusLabel = ({ status }: HomePageCheck) => {
-    if (status === 'ok' || status === 'error') return translate(`home.status.${status}`);
-    return translate('home.status.warn');
+  const none: HomePageCheck = {
+    id: '',
+    label: translate('home.environment'),
+    status: '',
+    message: translate('home.preparingChecks'),
+    isPending: true,
   };
-  return checks.map((check) => checkHtml(check, statusLabel(check))).join('\n');
+  const rows = checks.length > 0 ? checks : [none];
+  return rows.map((check) => homeCheckHtml(check, translate)).join('\n');
 }
 
 function readinessHtml(isReady: boolean, translate: Translator): string {

@@ -1,5 +1,6 @@
 import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
+import { initializeDesktopCommandEnvironment } from './command-environment.js';
 import { readDesktopConfig } from './config.js';
 import { guardNavigation } from './navigation.js';
 import { openInitialRepository } from './initial-repository.js';
@@ -7,11 +8,12 @@ import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.
 import { installSettingsCenterController } from './settings-and-help.js';
 import type { Shell } from './shell/types.js';
 import { quitAfterClosingServer } from './shutdown.js';
-import { beginState, state } from './state.js';
+import { beginState, liveMainWindow, state } from './state.js';
 import { desktopText } from './text.js';
 import { registerDesktopProtocol } from './url-schemes.js';
 import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
 import { createMainWindow, focusMainWindow } from './window.js';
+import { showWorkbenchAgain } from './workspace.js';
 
 /** Runs without a pause until the shell has its listeners: what comes early is not lost. */
 export function startDesktop(shell: Shell): void {
@@ -47,12 +49,28 @@ export function startDesktop(shell: Shell): void {
 }
 
 async function runReadySequence(): Promise<void> {
+  await initializeDesktopCommandEnvironment();
   const userDataDir = state.shell.path('userData');
   state.desktopRepositoryState = await readDesktopConfig({ userDataDir });
   installAboutPanelOptions();
   createMainWindow();
   await openInitialRepository();
   state.isDesktopReady = true;
+  followSystem();
+}
+
+/** Updates are looked for when the user comes back, and on macOS the window may have gone meanwhile. */
+function followSystem(): void {
+  const { shell, updateCheckScheduler } = state;
+  updateCheckScheduler?.start();
+  shell.on('resume', () => void updateCheckScheduler?.onResume());
+  shell.on('activate', () => {
+    void updateCheckScheduler?.onActivate();
+    if (liveMainWindow() || state.isQuitting) return;
+    createMainWindow();
+    const reopened = state.activeServer ? showWorkbenchAgain() : openInitialRepository();
+    reopened.catch((error: unknown) => console.error('Could not open the window again', error));
+  });
 }
 
 /** Leaves every file as it is: a damaged one may still be rescued. */

@@ -77,6 +77,8 @@ interface Step {
   /** May lead anywhere in the text. */
   readonly isUndo?: boolean;
   readonly isTyped?: boolean;
+  /** Takes selected text along. */
+  readonly isDrag?: boolean;
   readonly run: (page: Page) => Promise<void>;
 }
 
@@ -93,6 +95,7 @@ function randomStep(random: Random): Step {
     const [[x, y], [toX, toY]] = [point(), point()];
     return {
       name: `drag ${x},${y} to ${toX},${toY}`,
+      isDrag: true,
       async run({ mouse }) {
         await mouse.move(x, y);
         await mouse.down();
@@ -133,6 +136,7 @@ interface Place {
   /** Blocks whose lines are not shown. */
   readonly hidden: readonly string[];
   readonly isEditInSight: boolean;
+  readonly isTextSelected: boolean;
 }
 
 /** What the editor shows as being edited: selected cells or a component, else the cursor's lines. */
@@ -168,6 +172,7 @@ async function placeOfEditing(page: Page): Promise<Place> {
     const { top, bottom } = view.scrollDOM.getBoundingClientRect();
     return {
       text: doc.toString(),
+      isTextSelected: from < to,
       from: edited.first - 1,
       to: edited.last - 1,
       // The one that was just pressed turns into text.
@@ -223,7 +228,8 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
     await step.run(page);
     const next = await placeOfEditing(page);
     const message = `seed ${seed}\n${names.join('\n')}`;
-    if (!step.isUndo) expectOnlyPlaceChanged(place, next.text, message);
+    const isAnywhere = step.isUndo || (step.isDrag && place.isTextSelected);
+    if (!isAnywhere) expectOnlyPlaceChanged(place, next.text, message);
     if (step.isTyped && next.text !== place.text) {
       expect(next.isEditInSight, `out of sight: ${message}`).toBe(true);
     }

@@ -45,6 +45,8 @@ const sourceTheme = inBothThemes({
     lineHeight: 'var(--source-line-number-line-height)',
     textAlign: 'right',
   },
+  // All commands at once.
+  '.cm-tooltip.cm-tooltip-autocomplete > ul': { maxHeight: '360px' },
   '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'var(--active-line)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground':
     { backgroundColor: 'var(--text-selection-bg)' },

@@ -23,9 +23,21 @@ test('a writer types in Source and Live, and the file follows', async () => {
   expect(await text('README.md')).toBe('# Notes\r\n\r\nFirst line. More.\r\nSecond line.\r\n');
 
   await page.click('#mode-live');
-  await page.keyboard.type('!');
+  await page.keyboard.type('!\n\n- one\ntwo\nthree');
+  await page.waitForSelector('#document-content li:has-text("three")', { state: 'attached' });
   await page.click('#mode-preview');
   await page.waitForSelector('#document-content p:has-text("More.!")');
+  // Each item has its number beside it, although nobody saw it drawn.
+  const distances = () =>
+    page.$$eval('#document-content li', (items) =>
+      items.map((item) => {
+        const line = item.closest('[data-source-list-line]')?.getAttribute('data-source-list-line');
+        const number = document.querySelector(`button[data-source-line="${line}"]`);
+        const top = number?.getBoundingClientRect().top ?? Number.NaN;
+        return Math.abs(top - item.getBoundingClientRect().top) < 10;
+      }),
+    );
+  await expect.poll(distances).toEqual([true, true, true]);
 });
 
 const WAYS_TO_LEAVE: readonly (readonly [string, (page: Page) => Promise<unknown>])[] = [

@@ -160,6 +160,8 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('click', handleDocumentClick);
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
+  // Also when it comes into sight: what is hidden has no places.
+  new ResizeObserver(scheduleAnchoredSourceLineGutterSync).observe(elements.documentContent);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
   elements.documentContent.addEventListener('scroll', positionLiveToolbar);
   elements.documentOutline.addEventListener('click', handleOutlineClick);
@@ -213,7 +215,6 @@ export function wireEvents(): void {
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);
-  window.addEventListener('resize', scheduleAnchoredSourceLineGutterSync);
   window.addEventListener('resize', positionLiveToolbar);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);

@@ -11,6 +11,7 @@ import type { DesktopPreferences, PreferencePatch } from './preferences.js';
 import { desktopPageBackgroundColor } from './start-pages.js';
 import { liveMainWindow, state } from './state.js';
 import { desktopLanguage } from './text.js';
+import { translateDesktopUpdateStatus } from './update-status.js';
 
 /** The preferences as pages take them. */
 export function rendererPreferences(): ReturnType<typeof desktopPreferencesForRenderer> {
@@ -37,6 +38,7 @@ export async function saveDesktopPreferenceValues(
     background: desktopPageBackgroundColor(preferences, { systemDark: shell.systemDark() }),
   });
   if (desktopLanguage() !== previousLanguage) {
+    translateDesktopUpdateStatus();
     installAboutPanelOptions();
     state.rebuildMenu();
     await reloadDesktopHomeForLanguage();

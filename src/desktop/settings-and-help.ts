@@ -6,7 +6,7 @@ import { saveDesktopPreferenceValues } from './renderer-storage.js';
 import { createSettingsCenterController, type SettingsHelpSection } from './settings-center.js';
 import { settingsCenterStatus } from './settings-status.js';
 import type { ShellWindow } from './shell/types.js';
-import { liveMainWindow, state } from './state.js';
+import { state } from './state.js';
 
 /** The workbench's own articles, and one about the files that it can show. */
 export function settingsCenterHelpSections(language: Locale): readonly SettingsHelpSection[] {
@@ -40,12 +40,4 @@ export function installSettingsCenterController(mainWindow: ShellWindow): void {
   });
   state.settingsCenter = center;
   mainWindow.on('resize', center.resize);
-}
-
-/** Shows the settings at one of their sections; answers false while there is no window for them. */
-export async function showSettingsAndHelpCenter(section = 'general'): Promise<boolean> {
-  if (!state.settingsCenter || !liveMainWindow()) return false;
-  await state.settingsCenter.show(section);
-  state.rebuildMenu();
-  return true;
 }

@@ -6,6 +6,7 @@ import { desktopConfigPath } from './config-files.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { startDesktop } from './start-up.js';
 import { state } from './state.js';
+import { pretendOpenRepository } from './testing/open-repository.js';
 
 let folder = '';
 let userDataDir = '';
@@ -52,20 +53,7 @@ test('closing the window saves its place, then closes the server, once', async (
     shell.quit();
     expect(operations(shell)).not.toContain('exit');
   });
-  state.activeServer = {
-    repoRoot: '/notes',
-    repositoryRoot: '/notes',
-    host: '127.0.0.1',
-    port: 4317,
-    url: 'http://127.0.0.1:4317/',
-    repoId: 'notes',
-    repoName: 'notes',
-    worktreeId: '0123456789abcdef',
-    worktreeName: 'notes',
-    commonDir: '/notes/.git',
-    updateDesktopPreferences: () => undefined,
-    close,
-  };
+  pretendOpenRepository('/notes', { close });
   expect(window?.close()).toBe(false);
   await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
   expect(close).toHaveBeenCalledOnce();

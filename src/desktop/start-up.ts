@@ -2,14 +2,17 @@ import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { initializeDesktopCommandEnvironment } from './command-environment.js';
 import { readDesktopConfig } from './config.js';
-import { guardNavigation } from './navigation.js';
 import { openInitialRepository } from './initial-repository.js';
+import { installMenu } from './menu.js';
+import { guardNavigation } from './navigation.js';
 import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
 import { installSettingsCenterController } from './settings-and-help.js';
-import type { Shell } from './shell/types.js';
+import type { Shell, ShellWindow } from './shell/types.js';
+import { installDesktopShortcutBridge } from './shortcut-routing.js';
 import { quitAfterClosingServer } from './shutdown.js';
 import { beginState, liveMainWindow, state } from './state.js';
 import { desktopText } from './text.js';
+import { syncDesktopUpdateStatus } from './update-status.js';
 import { registerDesktopProtocol } from './url-schemes.js';
 import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
 import { createMainWindow, focusMainWindow } from './window.js';
@@ -20,10 +23,8 @@ export function startDesktop(shell: Shell): void {
   applyStableUserDataPath(shell);
   applyDevelopmentUserDataOverride(shell);
   beginState(shell);
-  state.equipMainWindow = (window) => {
-    guardNavigation(window);
-    installSettingsCenterController(window);
-  };
+  state.equipMainWindow = equipMainWindow;
+  state.rebuildMenu = installMenu;
   if (!shell.lockInstance()) {
     shell.quit();
     return;
@@ -48,11 +49,19 @@ export function startDesktop(shell: Shell): void {
   shell.ready().then(runReadySequence).catch(handleDesktopStartupFailure);
 }
 
+function equipMainWindow(window: ShellWindow): void {
+  installDesktopShortcutBridge(window);
+  installSettingsCenterController(window);
+  guardNavigation(window);
+  window.page.onLoaded(() => void syncDesktopUpdateStatus());
+}
+
 async function runReadySequence(): Promise<void> {
   await initializeDesktopCommandEnvironment();
   const userDataDir = state.shell.path('userData');
   state.desktopRepositoryState = await readDesktopConfig({ userDataDir });
   installAboutPanelOptions();
+  installMenu();
   createMainWindow();
   await openInitialRepository();
   state.isDesktopReady = true;

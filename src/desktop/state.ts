@@ -120,3 +120,8 @@ export function beginState(shell: Shell): void {
 export function liveMainWindow(): ShellWindow | null {
   return state.mainWindow?.destroyed() === false ? state.mainWindow : null;
 }
+
+/** A repository is shown, and stays: commands may go to its page. */
+export function isWorkbenchActive(): boolean {
+  return state.activeServer !== null && !state.isRepositoryTransitioning;
+}

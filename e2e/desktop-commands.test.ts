@@ -1,0 +1,60 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { runGitCommand } from '../src/server/git/git-command.js';
+import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+
+const PATIENCE = { timeout: 20_000, interval: 50 };
+
+/** Links stand in a PDF as plain text. */
+const LAST_LINK = 'https://end.example/';
+const LONG = Array.from(
+  { length: 400 },
+  (_, index) => `## Part ${index + 1}\n\n${'Many words. '.repeat(40)}\n`,
+).join('\n');
+
+let folder = '';
+let app: DesktopApp;
+
+beforeAll(async () => {
+  folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-commands-')));
+  const notes = path.join(folder, 'notes');
+  await mkdir(notes);
+  await writeFile(
+    path.join(notes, 'README.md'),
+    `# All: notes\n\n${LONG}\n[The end](${LAST_LINK})\n`,
+  );
+  await writeFile(path.join(notes, 'second.md'), '# The second\n');
+  await runGitCommand(notes, ['init', '--quiet', '--template=', '-b', 'main']);
+  app = await startDesktopApp(folder, ['--repo', notes]);
+  await app.page().waitForSelector('#document-content h1');
+});
+afterAll(async () => {
+  await app.quit();
+  await rm(folder, { recursive: true, force: true });
+});
+
+test('menu and keys reach the workbench', async () => {
+  const { page, type } = app;
+  const source = page().locator('.cm-content');
+  // The menu waits until the repository is open.
+  await vi.waitFor(async () => {
+    type('menu View > Source');
+    await source.waitFor({ timeout: 200 });
+  }, PATIENCE);
+  type('key Control+p');
+  await source.waitFor({ state: 'hidden' });
+  type('key Control+Shift+E');
+  await page().waitForSelector('[data-tree-item]:focus');
+});
+
+test('a long document is printed to its end', async () => {
+  const file = path.join(folder, 'notes.pdf');
+  app.type('menu File > Export PDF...');
+  await vi.waitFor(() => expect(app.output()).toContain('All- notes.pdf'), PATIENCE);
+  app.type(file);
+  await vi.waitFor(async () => {
+    expect(await readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
+  }, PATIENCE);
+});

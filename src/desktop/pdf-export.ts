@@ -1,0 +1,96 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isRecord } from '../../public/settings-preferences.js';
+import { ask, askWhereToSave } from './dialogs.js';
+import { runInPage } from './run-in-page.js';
+import type { ShellWindow } from './shell/types.js';
+import { isWorkbenchActive, liveMainWindow, state } from './state.js';
+import { desktopText } from './text.js';
+
+const PREPARE_FUNCTION = `() => window.corvanePreparePdfExport?.() ?? null`;
+const FINISH_FUNCTION = `(metadata) => window.corvaneFinishPdfExport?.(metadata)`;
+
+/** The page writes what was typed, draws the whole document and waits for its pictures. */
+const PREPARE_LIMIT_MS = 60_000;
+
+const DEFAULT_NAME = 'Corvane Document';
+/** Whole characters, also where one takes two units. */
+const NAME_START = /^.{1,120}/su;
+
+/** What the page tells of the document; it wants all of it back in the end. */
+interface PdfExportMetadata {
+  readonly path: string;
+  readonly title?: unknown;
+}
+
+function isPdfExportMetadata(value: unknown): value is PdfExportMetadata {
+  return isRecord(value) && typeof value['path'] === 'string' && value['path'] !== '';
+}
+
+/** A name that every system allows for a file, made from the document's title or its own name. */
+export function pdfFileName({ title, path: documentPath }: PdfExportMetadata): string {
+  const ownTitle = typeof title === 'string' ? title.trim() : '';
+  const name = (ownTitle || path.posix.parse(documentPath).name || DEFAULT_NAME)
+    // oxlint-disable-next-line no-control-regex
+    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^\.+$/, '');
+  const shortName = NAME_START.exec(name)?.[0] ?? DEFAULT_NAME;
+  return /\.pdf$/i.test(shortName) ? shortName : `${shortName}.pdf`;
+}
+
+type Result = 'success' | 'cancel' | 'error';
+
+async function saveAsPdf(window: ShellWindow, metadata: PdfExportMetadata): Promise<Result> {
+  const { activeServer, shell } = state;
+  const file = await askWhereToSave({
+    title: desktopText('dialog.exportPdf'),
+    path: path.join(shell.path('documents'), pdfFileName(metadata)),
+    type: { name: 'PDF', extension: 'pdf' },
+  });
+  if (!file) return 'cancel';
+  // A link may have opened another repository meanwhile.
+  if (!isWorkbenchActive() || state.activeServer !== activeServer) throw new Error();
+  await writeFile(file, await window.page.printPdf());
+  return 'success';
+}
+
+async function tellFailure(error: unknown): Promise<void> {
+  const message = error instanceof Error ? error.message : '';
+  await ask({
+    type: 'error',
+    message: desktopText('dialog.exportPdfFailed'),
+    detail: message || 'Unknown PDF export error.',
+    buttons: [desktopText('dialog.acknowledge')],
+  });
+}
+
+let isExporting = false;
+
+/** Saves the shown document where the user wants it. */
+export async function exportCurrentDocumentPdf(): Promise<void> {
+  const window = liveMainWindow();
+  if (!window || !isWorkbenchActive() || isExporting) return;
+  isExporting = true;
+  let metadata: unknown = null;
+  let result: Result;
+  try {
+    metadata = await runInPage(window.page, PREPARE_FUNCTION, [], { timeoutMs: PREPARE_LIMIT_MS });
+    if (!isPdfExportMetadata(metadata)) {
+      await ask({
+        type: 'info',
+        message: desktopText('dialog.openDocumentForPdf'),
+        buttons: [desktopText('dialog.acknowledge')],
+      });
+      return;
+    }
+    result = await saveAsPdf(window, metadata);
+  } catch (error) {
+    result = 'error';
+    await tellFailure(error);
+  } finally {
+    isExporting = false;
+    if (metadata) await runInPage(window.page, FINISH_FUNCTION, [metadata]).catch(() => undefined);
+  }
+  state.telemetryClient?.recordFeature('output.pdf_export', { result });
+}

@@ -101,6 +101,13 @@ function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: 
   };
 }
 
+/** A text in the empty line right below a table would be one of its rows, so it gets another line. */
+function lineBelowTable(state: EditorState, head: number): { changes: TextReplacement } | null {
+  const { from, text } = state.doc.lineAt(head);
+  const isBelow = text === '' && from > 0 && previewsAt(state, from - 1).some(isTable);
+  return isBelow ? { changes: { from: head, to: head, insert: '\n' } } : null;
+}
+
 /** Whether a key writes text: letters, those of an input method, and the shortcut for comments. */
 function isWritingKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   const isShortcut = metaKey || (ctrlKey && !altKey);
@@ -113,11 +120,12 @@ const linesAreMade = Prec.high(
     keydown(event, view) {
       const { state } = view;
       const { head, empty } = state.selection.main;
+      if (!empty || state.readOnly || !isWritingKey(event)) return;
       const table = previewsAt(state, head).find(isTable);
-      if (!table || !empty || state.readOnly || !isWritingKey(event)) return;
-      const isBehind = head === table.to;
-      const line = missingLine(table, isBehind);
-      const anchor = isBehind ? head + line.changes.insert.length : head;
+      const isBehind = head === table?.to;
+      const line = table ? missingLine(table, isBehind) : lineBelowTable(state, head);
+      if (!line) return;
+      const anchor = isBehind || !table ? head + line.changes.insert.length : head;
       view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });
     },
   }),

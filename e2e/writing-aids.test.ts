@@ -90,13 +90,16 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   await page.keyboard.type('Harbour');
   expect(await count()).toBe('1 / 3');
   await page.keyboard.press('Control+f');
-  await page.waitForFunction(() => document.activeElement?.id === 'document-search-input');
+  // Nothing that is typed now goes into the document.
+  await page.keyboard.type('another');
   await page.keyboard.press('Escape');
-  expect(await page.evaluate(() => document.activeElement?.className)).toContain('cm-content');
+  await page.keyboard.type('Found');
+  await page.waitForSelector('.cm-line:has-text("Found Harbour")');
 
   await page.click('[data-tree-path="data.json"]');
   await page.waitForSelector('.json-tree-node');
   await page.keyboard.press('Control+f');
+  await page.keyboard.type('harbour');
   expect(await count()).toBe('1 / 700');
   await page.click('#document-search-previous');
   await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();

@@ -96,7 +96,8 @@ export interface SourceEditorOptions {
   readonly onBlankClick?: (event: MouseEvent) => void;
   readonly onImageClick?: (click: LiveImageClick) => void;
   readonly onLinkClick?: (link: LiveLinkClick) => void;
-  readonly onFrontmatterClick?: (field: LiveFrontmatterClick) => void;
+  /** With the answer false the press only places the cursor. */
+  readonly onFrontmatterClick?: (field: LiveFrontmatterClick) => boolean | void;
   /** A table cell or a component was selected, so its own toolbar takes over. */
   readonly onContextToolbarSelect?: () => void;
 
@@ -139,6 +140,7 @@ export interface SourceEditor {
   focus(): void;
   hasFocus(): boolean;
   selectedText(): string;
+  selectText(range: TextRange): void;
   findMatches(query: string): TextRange[];
   setSearchMatches(
     matches: readonly TextRange[],

@@ -107,6 +107,8 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   const previousFocus = document.activeElement;
   elements.appDialog.hidden = false;
   setPageInert(true);
+  // Keys that come before the dialog has the focus must not go into the document.
+  if (previousFocus instanceof HTMLElement) previousFocus.blur();
   requestAnimationFrame(() => {
     if (state.activeDialog) focusFirst(options);
   });

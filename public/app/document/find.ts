@@ -3,13 +3,12 @@ import { findTextRanges, nextSearchIndex } from '../../document-search.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { clearHighlights, highlight, highlightInLiveBlocks } from './find-marks.js';
 import { focusActiveDocumentSurface } from './focus.js';
 import { layOutThrough, readWholeDocument } from './gradual-layout.js';
 import { makeAllContent } from './previews/late-content.js';
 import { isEditingModeName } from './view-mode.js';
 
-const MATCH_HIGHLIGHT = 'tessen-document-search-match';
-const ACTIVE_HIGHLIGHT = 'tessen-document-search-active';
 /** A longer selection is hardly what somebody looks for. */
 const LONGEST_SELECTION = 160;
 
@@ -40,21 +39,8 @@ function updateDocumentSearchControls(): void {
 }
 
 function clearMarks(): void {
-  // The rules for marks slow down a long document, so they hold only while there are some.
-  documentContent.classList.remove('is-searched');
-  CSS.highlights.delete(MATCH_HIGHLIGHT);
-  CSS.highlights.delete(ACTIVE_HIGHLIGHT);
+  clearHighlights();
   state.sourceEditor?.clearSearchMatches();
-}
-
-function markInPreview(): void {
-  const ranges = state.documentSearchMatches.flatMap(({ range }) => range ?? []);
-  const active = ranges[state.documentSearchIndex];
-  documentContent.classList.add('is-searched');
-  CSS.highlights.set(MATCH_HIGHLIGHT, new Highlight(...ranges));
-  const activeHighlight = new Highlight(...(active ? [active] : []));
-  activeHighlight.priority = 1;
-  CSS.highlights.set(ACTIVE_HIGHLIGHT, activeHighlight);
 }
 
 /** Brings the current match of the rendered document into view, out of whatever is closed. */
@@ -79,8 +65,10 @@ function showMatches(reveal: boolean): void {
   clearMarks();
   if (matches.length > 0 && editor) {
     editor.setSearchMatches(matches, index, { reveal });
+    requestAnimationFrame(highlightInLiveBlocks);
   } else if (matches.length > 0) {
-    markInPreview();
+    const ranges = matches.flatMap(({ range }) => range ?? []);
+    highlight(documentContent, ranges, ranges[index]);
     if (reveal) revealInPreview();
   }
   updateDocumentSearchControls();
@@ -138,16 +126,16 @@ export function openDocumentSearch(): void {
     documentSearchInput.value = state.documentSearchQuery || selectedDocumentSearchText();
     searchDocument(documentSearchInput.value);
   }
-  requestAnimationFrame(() => {
-    documentSearchInput.focus({ preventScroll: true });
-    documentSearchInput.select();
-  });
+  // At once: what is typed next must not go into the document.
+  documentSearchInput.focus({ preventScroll: true });
+  documentSearchInput.select();
 }
 
 /** The query stays for the next time. */
 export function closeDocumentSearch({ restoreFocus = true } = {}): void {
   if (documentSearch.hidden) return;
   documentSearch.hidden = true;
+  const match = state.documentSearchMatches[state.documentSearchIndex];
   clearMarks();
   state.documentSearchMatches = [];
   state.documentSearchIndex = -1;
@@ -162,5 +150,9 @@ export function closeDocumentSearch({ restoreFocus = true } = {}): void {
     returnTo.focus({ preventScroll: true });
   } else {
     focusActiveDocumentSurface();
+  }
+  // Who goes on typing sees the match, and not where the cursor was before.
+  if (match && elements.sourceEditor.contains(document.activeElement)) {
+    state.sourceEditor?.selectText(match);
   }
 }

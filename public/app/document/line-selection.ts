@@ -62,6 +62,7 @@ export function drawLineSelection(): void {
 /** Scrolls to the selection; answers whether there is one to see. */
 export function showSelectedLines(): boolean {
   const [button] = state.selectedLineButtons;
+  if (state.mode === 'live') state.sourceEditor?.scrollToLine(Math.min(...state.selectedLines));
   if (!button) return false;
   layOutThrough(button);
   syncAnchoredSourceLineGutters();

@@ -85,13 +85,13 @@ export function openLiveToolbar(target: LiveEditTarget): void {
   positionLiveToolbar();
 }
 
-/** Answers whether there was one to see. */
-export function closeLiveToolbar(): boolean {
-  if (!state.liveEditTarget) return false;
-  const isSeen = !TOOLBARS[state.liveEditTarget.kind].hidden;
+export function closeLiveToolbar(): void {
+  if (!state.liveEditTarget) return;
+  const toolbar = TOOLBARS[state.liveEditTarget.kind];
+  // The focus would be lost with the button that has it.
+  if (toolbar.contains(document.activeElement)) state.sourceEditor?.focus();
   state.liveEditTarget = null;
   positionLiveToolbar();
-  return isSeen;
 }
 
 /**

@@ -209,6 +209,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       return view.state.sliceDoc(from, to);
     },
 
+    selectText({ from, to }) {
+      view.dispatch({ selection: { anchor: from, head: to } });
+    },
+
     findMatches: (query) => findTextMatches(view.state.doc.toString(), query),
     setSearchMatches(matches, activeIndex, { reveal = false } = {}) {
       const active = reveal ? matches[activeIndex] : undefined;

@@ -61,8 +61,7 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
 
   const field = liveFrontmatterFieldFromMouseEvent(event, view);
   if (field) {
-    takePress(event);
-    options.onFrontmatterClick?.({ ...field, event });
+    if (options.onFrontmatterClick?.({ ...field, event }) !== false) takePress(event);
     return;
   }
 

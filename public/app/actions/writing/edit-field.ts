@@ -33,15 +33,17 @@ function activeField() {
   return target?.kind === 'field' ? target : null;
 }
 
-export function selectLiveFrontmatterField(click: LiveFrontmatterClick): void {
+/** Answers false where there are no rules, and so no toolbar. */
+export function selectLiveFrontmatterField(click: LiveFrontmatterClick): boolean {
   const { line, element, key, value } = click;
   const lineText = sourceLineText(line);
   const hasRules = state.currentDocument?.frontmatterProfile.enabled === true;
-  if (lineText === null || !hasRules || !canEditCurrentDocument()) return;
+  if (lineText === null || !hasRules || !canEditCurrentDocument()) return false;
   clearLineSelection();
   state.sourceEditor?.clearLiveContextSelection();
   renderFrontmatterFieldPopover(key, value);
   openLiveToolbar({ kind: 'field', line, lineText, element, key, value });
+  return true;
 }
 
 /** Removes lines from the last to the first, so that the others keep their numbers. */

@@ -4,6 +4,7 @@ import type { SourceEditorScroll } from '../../../../src/types/source-editor.js'
 import { sortedLines } from '../../../line-selection.js';
 import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
+import { highlightInLiveBlocks } from '../../document/find-marks.js';
 import { scheduleSelectionPopoverPosition } from '../../document/line-selection.js';
 import { updateOutlineFromContentScroll } from '../../document/outline.js';
 import {
@@ -36,6 +37,7 @@ export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
   if (state.mode === 'live') {
     if (visibleLine !== null) state.liveLines.set(state.editorPath, visibleLine);
     requestAnimationFrame(updateOutlineFromContentScroll);
+    requestAnimationFrame(highlightInLiveBlocks);
   }
   if (state.mode !== 'source' || state.scrollSyncSource === 'preview') return;
   lead('source');

@@ -53,6 +53,39 @@ test('the first repository is chosen, and its last words outlive the app', async
   expect(await app.page().title()).toMatch(/^Corvane.* - notes$/);
 });
 
+test('the panel lists the open repositories, to switch, sort and remove them', async () => {
+  const notes = await createRepository('notes');
+  const site = await createRepository('site');
+  app = await startDesktopApp(folder, ['--repo', notes]);
+  const openPanel = () => app.page().click('#repository-panel-toggle');
+  const rows = () => app.page().locator('.repository-panel-row-main').allTextContents();
+  await openPanel();
+  await app.page().click('#repository-panel-open');
+  app.type(site);
+  await app.page().waitForSelector('#repository-title >> text=site');
+
+  await openPanel();
+  await app.page().waitForSelector('#repository-panel-search:focus');
+  expect(await rows()).toEqual(['notesCtrl+1', '✓siteCurrent']);
+  await app.page().locator('.repository-panel-row-drag').first().focus();
+  await app.page().keyboard.press('ArrowDown');
+  expect(await rows()).toEqual(['✓siteCurrent', 'notesCtrl+1']);
+  await app.page().dragAndDrop('.repository-panel-row-drag >> nth=1', '.repository-panel-row-drag');
+  expect(await rows()).toEqual(['notesCtrl+1', '✓siteCurrent']);
+  await app.page().fill('#repository-panel-search', 'no');
+  await app.page().keyboard.press('Enter');
+  await app.page().waitForSelector('#repository-title >> text=notes');
+
+  await openPanel();
+  await app.page().hover('.repository-panel-row >> nth=1');
+  await app.page().click('.repository-panel-row-action >> nth=1');
+  await app.page().click('text=Remove from Corvane');
+  await app.page().waitForSelector('#copy-toast >> text=Removed site');
+  expect(await rows()).toEqual(['✓notesCurrent']);
+  await app.page().keyboard.press('Escape');
+  await app.page().waitForSelector('#repository-panel', { state: 'hidden' });
+});
+
 test('who types while another worktree opens writes into none but the first', async () => {
   const notes = await createRepository('notes');
   const draft = path.join(folder, 'draft');

@@ -1,7 +1,10 @@
 // Events by which the desktop app speaks to the page. Preventing their default says "handled".
+import type { RepositoryPanelAction, ShortcutAction } from '../../../src/types/shortcut-action.js';
 import type { UpdateStatus } from '../../../src/types/update-status.js';
 import { isRecord } from '../../settings-preferences.js';
 import { applyDesktopPreferences } from '../actions/change-appearance.js';
+import { runPanelShortcut, showRepositoryPanel } from '../actions/choose-repository.js';
+import { elements } from '../core/elements.js';
 import { showCopyToast } from '../core/toast.js';
 import { desktopUpdateStatusMessage, renderSidebarUpdateStatus } from '../frame/update-panel.js';
 import { runAppShortcut } from './commands.js';
@@ -17,8 +20,20 @@ export function handleDesktopPreferencesEvent(event: Event): void {
   if (takeOver(event)) applyDesktopPreferences(event.detail);
 }
 
+export function handleDesktopRepositoriesEvent(event: Event): void {
+  if (takeOver(event)) showRepositoryPanel(event.detail);
+}
+
+/** While the panel of repositories is open, nothing behind it hears of keys. */
 export function handleDesktopShortcutEvent(event: Event): void {
-  if (takeOver(event)) runAppShortcut(event.detail);
+  if (!takeOver(event)) return;
+  const action: ShortcutAction | RepositoryPanelAction = event.detail;
+  const isForPanel =
+    action.command === 'repository-panel-open-another' ||
+    action.command === 'repository-panel-switch-shortcut';
+  const isPanelOpen = !elements.repositoryPanel.hidden;
+  if (isForPanel && isPanelOpen) runPanelShortcut(action);
+  if (!isForPanel && !isPanelOpen) runAppShortcut(action);
 }
 
 export function handleDesktopUpdateStatusEvent(event: Event): void {

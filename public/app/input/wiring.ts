@@ -77,6 +77,7 @@ import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-st
 import { handleAppShortcutKeydown } from './commands.js';
 import {
   handleDesktopPreferencesEvent,
+  handleDesktopRepositoriesEvent,
   handleDesktopShortcutEvent,
   handleDesktopUpdateStatusEvent,
 } from './desktop-events.js';
@@ -91,6 +92,7 @@ import {
 } from './menus.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import { wireLiveToolbars } from './live-toolbar-events.js';
+import { wireRepositoryPanel } from './repository-panel-events.js';
 import {
   handleSidebarTabClick,
   handleSidebarTabKeydown,
@@ -202,6 +204,7 @@ export function wireEvents(): void {
   elements.gitSyncPanel.addEventListener('click', handleGitSyncPanelBackdropClick);
   elements.gitSyncClose.addEventListener('click', closeGitSyncPanel);
   onClick(elements.gitSyncCopyPrompt, copyGitSyncAgentPrompt);
+  wireRepositoryPanel();
   elements.appDialog.addEventListener('mousedown', handleAppDialogBackdropPress);
   elements.appDialog.addEventListener('keydown', handleAppDialogKeydown);
   elements.appDialogClose.addEventListener('click', () => closeAppDialog(false));
@@ -217,6 +220,7 @@ export function wireEvents(): void {
   window.addEventListener('resize', positionFrontmatterFilterPopover);
   window.addEventListener('resize', positionLiveToolbar);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
+  window.addEventListener('tessen-desktop-repositories', handleDesktopRepositoriesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);
   window.addEventListener('tessen-desktop-update-status', handleDesktopUpdateStatusEvent);
   elements.desktopUpdateAction.addEventListener('click', requestDesktopUpdateInstall);

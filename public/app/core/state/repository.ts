@@ -4,6 +4,7 @@ import type {
   PublicRepository,
   PublicWorktree,
 } from '../../../../src/types/repository-payloads.js';
+import type { RepositoryPanelItem } from '../../../repository-panel.js';
 import type { StartValues } from '../start-values.js';
 
 export interface RepositoryState {
@@ -23,6 +24,11 @@ export interface RepositoryState {
   treeTimer: number | null;
   gitChanges: readonly RepositoryChange[];
   gitStatusTimer: number | null;
+  /** The panel's, in the order of the desktop app; empty while it is closed. */
+  repositoryPanelItems: readonly RepositoryPanelItem[];
+  repositoryPanelSelectedId: string;
+  /** Gets the focus back when the panel closes. */
+  repositoryPanelReturnFocus: Element | null;
 }
 
 export function repositoryState({ repoId, worktreeId, canEdit }: StartValues): RepositoryState {
@@ -40,5 +46,8 @@ export function repositoryState({ repoId, worktreeId, canEdit }: StartValues): R
     treeTimer: null,
     gitChanges: [],
     gitStatusTimer: null,
+    repositoryPanelItems: [],
+    repositoryPanelSelectedId: '',
+    repositoryPanelReturnFocus: null,
   };
 }

@@ -2,14 +2,6 @@ import type { WorkbenchSessions } from '../../../../src/types/workbench-session.
 import type { DocumentTab } from '../../../document-tabs.js';
 import type { StartValues } from '../start-values.js';
 
-/** A press on a tab, which becomes a drag once the pointer has moved. */
-export interface TabPointerDrag {
-  readonly tabId: string;
-  readonly pointerId: number;
-  readonly startX: number;
-  readonly active: boolean;
-}
-
 export interface TabsState {
   documentTabs: readonly DocumentTab[];
   /** Empty without tabs, like the path. */
@@ -18,7 +10,6 @@ export interface TabsState {
   /** By worktree id. */
   workbenchSessions: WorkbenchSessions;
   workbenchSessionTimer: number | null;
-  documentTabPointerDrag: TabPointerDrag | null;
 }
 
 export function tabsState({ tabs, activeTabId, file, sessions }: StartValues): TabsState {
@@ -28,6 +19,5 @@ export function tabsState({ tabs, activeTabId, file, sessions }: StartValues): T
     activeTabPath: file,
     workbenchSessions: sessions,
     workbenchSessionTimer: null,
-    documentTabPointerDrag: null,
   };
 }

@@ -59,11 +59,17 @@ async function inspectBoth(userDataDir: string) {
   return { primary, backup };
 }
 
+export interface StoredConfig {
+  readonly content: JsonObject;
+  /** As it lies on the disk. */
+  readonly bytes: Buffer;
+}
+
 /** What was stored last, or before that when the file is damaged; null when there are no files yet. */
-export async function readConfigFiles(userDataDir: string): Promise<JsonObject | null> {
+export async function readConfigFiles(userDataDir: string): Promise<StoredConfig | null> {
   const { primary, backup } = await inspectBoth(userDataDir);
-  if (primary.state === 'valid') return primary.content;
-  return backup.state === 'valid' ? backup.content : null;
+  if (primary.state === 'valid') return primary;
+  return backup.state === 'valid' ? backup : null;
 }
 
 /** The backup is written first, and only ever from a text that could be read. */

@@ -105,7 +105,7 @@ interface ConfigWrite extends ConfigFolder {
 
 export async function readDesktopConfig({ userDataDir }: ConfigFolder): Promise<DesktopConfig> {
   const stored = await readConfigFiles(userDataDir);
-  return normalizeDesktopConfig(stored, { newInstall: stored === null });
+  return normalizeDesktopConfig(stored?.content, { newInstall: stored === null });
 }
 
 const queueMutation = createQueue();

@@ -1,9 +1,9 @@
-import { access } from 'node:fs/promises';
 import path from 'node:path';
 import type { Locale } from '../../public/i18n.js';
 import { isRecord } from '../../public/settings-preferences.js';
 import { BUILD_INFO } from '../build-info.js';
 import { buildDistributionLabel, releaseDateLabel } from '../build-labels.js';
+import { pathExists } from '../server/repository/paths.js';
 import type { UpdateStatus } from '../types/update-status.js';
 import { desktopEnvironmentChecks, type EnvironmentCheck } from './git-environment.js';
 import { createDesktopTranslatorForLanguage, translatedFileCount } from './localization.js';
@@ -67,19 +67,12 @@ async function readTree({ url }: DesktopServerHandle): Promise<Readonly<Record<s
   }
 }
 
-function exists(file: string): Promise<boolean> {
-  return access(file).then(
-    () => true,
-    () => false,
-  );
-}
-
 export async function settingsCenterRepositoryStatus(language: Locale): Promise<StatusBlock> {
   const server = state.activeServer;
   const isOpen = () => state.activeServer === server && !state.isRepositoryTransitioning;
   if (!server || !isOpen()) return {};
   const tree = await readTree(server);
-  const hasRules = await exists(path.join(server.repoRoot, FRONTMATTER_RULES_FILE));
+  const hasRules = await pathExists(path.join(server.repoRoot, FRONTMATTER_RULES_FILE));
   if (!isOpen()) return {};
 
   const translate = createDesktopTranslatorForLanguage(language);

@@ -155,7 +155,9 @@ export function slashCommandCompletionSource(options: SlashCommandOptions): Comp
       void runSlashCommand(view, command, EditorSelection.single(from, to), options),
   });
   return (context) => {
-    const { state, pos } = context;
+    const { state, pos, view } = context;
+    // Who went on to a table cell meanwhile wants no list.
+    if (view && !view.hasFocus) return null;
     const line = state.doc.lineAt(pos);
     const typed = /^\s*\/([a-z\d-]*)$/i.exec(line.text.slice(0, pos - line.from));
     if (!typed || !isProse(state, pos)) return null;

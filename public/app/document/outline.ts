@@ -18,6 +18,8 @@ import { layOutThrough, readWholeDocument } from './gradual-layout.js';
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
 
+const ENTRIES_IN_LIST = 50;
+
 const CONTENT_NAVIGATION_KEYS: ReadonlySet<string> = new Set([
   'ArrowDown',
   'ArrowUp',
@@ -64,6 +66,17 @@ function documentStartEntry(): HTMLElement {
   };
   const className = 'outline-link depth-1 document-start has-document-change';
   return createElement('li', '', {}, [createElement('button', className, attributes, [label])]);
+}
+
+/** About a screen of entries in each list: the browser skips those out of view as a whole. */
+function outlineLists(entries: readonly HTMLElement[]): HTMLElement[] {
+  const lists: HTMLElement[] = [];
+  for (let start = 0; start < entries.length; start += ENTRIES_IN_LIST) {
+    const listed = entries.slice(start, start + ENTRIES_IN_LIST);
+    const style = `--entries: ${listed.length}`;
+    lists.push(createElement('ul', 'outline-list', { style }, listed));
+  }
+  return lists;
 }
 
 function showOutlinePane(isShown: boolean): void {
@@ -132,7 +145,7 @@ export function renderDocumentOutline(): void {
     createElement('header', 'document-outline-header', {}, [
       createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
     ]),
-    createElement('ul', 'outline-list', {}, [
+    ...outlineLists([
       ...(beforeFirstHeading ? [documentStartEntry()] : []),
       ...items.map((item) => outlineEntry(item, targetIds.includes(item.id))),
     ]),

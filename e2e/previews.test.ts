@@ -85,9 +85,16 @@ test('diagrams, charts and datasets are drawn', async () => {
 
 test('the page speaks the reader’s language', async () => {
   const { page } = await openWorkbench({
-    files: { 'README.md': 'text\n' },
+    files: { 'README.md': 'text\n\n- שלום\n  > > שלום\n' },
     context: { locale: 'zh-CN' },
   });
   expect(await page.locator('#sidebar-tab-all').textContent()).toBe('全部');
-  expect(await page.locator('.source-line-button').getAttribute('title')).toBe('选择第 1 行');
+  expect(await page.locator('.source-line-button').first().getAttribute('title')).toBe(
+    '选择第 1 行',
+  );
+  // And the document's own, from whichever side it is read.
+  const sides = page.locator('.source-block-content');
+  expect(
+    await sides.evaluateAll((blocks) => blocks.map((block) => getComputedStyle(block).direction)),
+  ).toEqual(['ltr', 'rtl']);
 });

@@ -20,12 +20,22 @@ import { enhanceTables } from './tables.js';
 
 const { documentContent } = elements;
 
+/** Hebrew and Arabic with its relatives. */
+const RIGHT_TO_LEFT_TEXT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
+
+function letTextDecideDirection(root: ParentNode): void {
+  const contents = root.querySelectorAll<HTMLElement>('.source-block-content:not(:has(> pre))');
+  for (const content of contents) content.dir = 'auto';
+}
+
 function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
   if (documentData.html.trim() === '') {
     documentContent.replaceChildren(createElement('p', 'empty-message', {}, [t('document.empty')]));
     return;
   }
+  const mayRunFromRight = RIGHT_TO_LEFT_TEXT.test(documentData.html);
   showGradually(readDocument(documentData), (root) => {
+    if (mayRunFromRight) letTextDecideDirection(root);
     enhanceImageLoadStates(root, { locale: state.locale });
     enhanceTables(root);
     documentDatasetViews.hydrate(root);

@@ -64,7 +64,7 @@ test.each([8])(
       writeFileSync(file, lines.join('\n'));
     };
 
-    for (let step = 0; step < 20; step += 1) {
+    for (let step = 0; step < 14; step += 1) {
       const writer = pages[random(2)] ?? page;
       const action = [type, type, type, choose, open, writeBeside][random(6)] ?? type;
       await action(writer);

@@ -72,7 +72,6 @@ export function applyDocumentData(
   state.documentChangeModel = documentChangeModelForDocument(documentData);
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
-  state.lastWrittenHash = documentData.sourceHash || state.lastWrittenHash;
   applyDocumentStatus(documentData);
 
   if (!isMarkdownDocument(documentData)) setSelectedLines([]);

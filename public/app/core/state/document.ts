@@ -22,8 +22,6 @@ export interface DocumentState {
   /** Counts the refreshes, so that the answer to an older one is dropped. */
   documentRefreshId: number;
   mode: ViewMode;
-  /** Hash of what the page last loaded; changes to anything else come from outside. */
-  lastWrittenHash: string | null;
   /** What of the shown document is unpublished. */
   documentChangeModel: DocumentChangeModel;
   showDeletedChanges: boolean;
@@ -63,7 +61,6 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     documentNavigationRequestId: 0,
     documentRefreshId: 0,
     mode: canEdit ? savedMode : 'preview',
-    lastWrittenHash: null,
     documentChangeModel: emptyDocumentChangeModel(),
     showDeletedChanges: false,
     outlineItems: [],

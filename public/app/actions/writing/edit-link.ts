@@ -108,7 +108,7 @@ function repositoryTarget(address: string): DocumentTarget | null {
     window.location.origin,
   );
   const path = url.searchParams.get('file');
-  return path ? { path, hash: url.hash } : null;
+  return path ? { path, repo: url.searchParams.get('repo') ?? currentRepo, hash: url.hash } : null;
 }
 
 export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean }): Promise<void> {

@@ -9,6 +9,7 @@ import { apiUrl, noAnswer, postJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
+import { moveShownDocument } from '../../core/unsaved-text.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
 import { replaceFavoriteDocumentPath } from '../favorites.js';
@@ -17,7 +18,7 @@ import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { loadTree } from '../refresh-repository.js';
 import { applyDocumentData } from '../show-document.js';
 import { askForExternalLink, linkToDocument, showLinkFieldsDialog } from './links.js';
-import { flushPendingSourceSync } from './save.js';
+import { flushPendingSourceSync, holdSaves } from './save.js';
 
 const MARKDOWN_EXTENSION = /\.md$/i;
 
@@ -44,28 +45,37 @@ async function isRenameWanted(command: SlashCommand, currentPath: string): Promi
   return confirmed;
 }
 
+type RenameAnswer = DocumentPayload & BranchStatePayload;
+
 /** Gives the shown document the extension ".mdx", everywhere the page knows its name. */
 async function renameShownDocument(path: string): Promise<void> {
   commitOpenCell();
   await flushPendingSourceSync();
-  const request = currentDocumentRequest();
+  const { sourceRevision: revision } = state;
   const fallbackError = t('error.rename');
   const url = apiUrl('/api/rename-document', { file: path, locale: state.locale });
-  const answer = await postJson<DocumentPayload & BranchStatePayload>(
-    url,
-    { extension: '.mdx' },
-    { fallbackError },
-  ).catch(noAnswer(fallbackError));
-  if (!answer.ok) throw new Error(answer.error);
+  const renamed = await holdSaves(async () => {
+    const body = { extension: '.mdx' };
+    const answer = await postJson<RenameAnswer>(url, body, { fallbackError }).catch(
+      noAnswer(fallbackError),
+    );
+    if (answer.ok) moveShownDocument(path, answer.data.path);
+    return answer;
+  });
+  if (!renamed.ok) throw new Error(renamed.error);
 
-  applyBranchProtectionPayload(answer.data).catch(ignoreFailure);
-  replaceOpenDocumentTabPath(path, answer.data.path);
-  if (isCurrentDocumentRequest(request)) {
-    applyDocumentData(answer.data, { preserveScroll: true, forceReplace: true });
+  const { data } = renamed;
+  applyBranchProtectionPayload(data).catch(ignoreFailure);
+  replaceOpenDocumentTabPath(path, data.path);
+  if (state.currentDocument?.path === data.path) {
+    // What was typed meanwhile is newer, and its save brings the document again.
+    if (revision === state.sourceRevision) {
+      applyDocumentData(data, { preserveScroll: true, forceReplace: true });
+    }
     resetStatusPolling();
     resetDocumentWatch();
   }
-  await replaceFavoriteDocumentPath(path, answer.data.path);
+  await replaceFavoriteDocumentPath(path, data.path);
   await loadTree({ force: true }).catch(ignoreFailure);
 }
 

@@ -11,6 +11,7 @@ import type { DesktopPreferences, PreferencePatch } from './preferences.js';
 import { desktopPageBackgroundColor } from './start-pages.js';
 import { liveMainWindow, state } from './state.js';
 import { desktopLanguage } from './text.js';
+import { installWindowsStartMenuShortcut } from './updates/windows-upkeep.js';
 import { translateDesktopUpdateStatus } from './update-status.js';
 
 /** The preferences as pages take them. */
@@ -40,6 +41,7 @@ export async function saveDesktopPreferenceValues(
   if (desktopLanguage() !== previousLanguage) {
     translateDesktopUpdateStatus();
     installAboutPanelOptions();
+    installWindowsStartMenuShortcut();
     state.rebuildMenu();
     await reloadDesktopHomeForLanguage();
   }

@@ -1,3 +1,4 @@
+import { BUILD_INFO } from '../build-info.js';
 import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { initializeDesktopCommandEnvironment } from './command-environment.js';
@@ -11,8 +12,17 @@ import type { Shell, ShellWindow } from './shell/types.js';
 import { installDesktopShortcutBridge } from './shortcut-routing.js';
 import { quitAfterClosingServer } from './shutdown.js';
 import { beginState, liveMainWindow, state } from './state.js';
+import { initializeDesktopTelemetry, startDesktopTelemetryRuntime } from './telemetry/startup.js';
 import { desktopText } from './text.js';
 import { syncDesktopUpdateStatus } from './update-status.js';
+import { configureMacUpdateInstallation } from './updates/mac-updater-cache.js';
+import { confirmWindowsAppLaunch } from './updates/windows-install-confirmation.js';
+import { prepareWindowsAppInstall, runWindowsAppInstall } from './updates/windows-install-run.js';
+import {
+  installWindowsStartMenuShortcut,
+  scheduleWindowsUpdateCacheCleanup,
+} from './updates/windows-upkeep.js';
+import { installUpdateController } from './updates/wiring.js';
 import { registerDesktopProtocol } from './url-schemes.js';
 import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
 import { createMainWindow, focusMainWindow } from './window.js';
@@ -25,6 +35,16 @@ export function startDesktop(shell: Shell): void {
   beginState(shell);
   state.equipMainWindow = equipMainWindow;
   state.rebuildMenu = installMenu;
+  configureMacUpdateInstallation({
+    isPackaged: shell.packaged,
+    buildInfo: BUILD_INFO,
+    mac: shell.mac,
+  });
+  const installation = prepareWindowsAppInstall();
+  if (installation.status !== 'current') {
+    void runWindowsAppInstall(installation);
+    return;
+  }
   if (!shell.lockInstance()) {
     shell.quit();
     return;
@@ -61,8 +81,18 @@ async function runReadySequence(): Promise<void> {
   const userDataDir = state.shell.path('userData');
   state.desktopRepositoryState = await readDesktopConfig({ userDataDir });
   installAboutPanelOptions();
+  await initializeDesktopTelemetry();
+  installUpdateController();
+  installWindowsStartMenuShortcut();
+  scheduleWindowsUpdateCacheCleanup();
+  state.updateController?.restoreKnownUpdate();
   installMenu();
   createMainWindow();
+  await confirmWindowsAppLaunch({
+    args: state.shell.argv,
+    localAppData: process.env['LOCALAPPDATA'] ?? '',
+  });
+  startDesktopTelemetryRuntime();
   await openInitialRepository();
   state.isDesktopReady = true;
   followSystem();

@@ -1,0 +1,84 @@
+import { homedir } from 'node:os';
+import { BUILD_INFO } from '../../build-info.js';
+import { saveDesktopDevelopmentHandoff } from '../config.js';
+import { ask } from '../dialogs.js';
+import { createDesktopTranslator } from '../localization.js';
+import { saveDesktopPreferenceValues } from '../renderer-storage.js';
+import { quitAfterClosingServer } from '../shutdown.js';
+import { state } from '../state.js';
+import { recordTelemetryUpdateState } from '../telemetry/startup.js';
+import { desktopText } from '../text.js';
+import { showDesktopUpdateStatus } from '../update-status.js';
+import { createUpdateCheckScheduler } from './check-schedule.js';
+import { createDesktopUpdateController } from './controller.js';
+import {
+  launchMacDevelopmentHandoffUpdate,
+  macAppBundlePathFromExecutable,
+  prepareMacDevelopmentHandoffUpdate,
+} from './mac-development-handoff-update.js';
+import {
+  macShipItJobLabelForBuildInfo,
+  preserveMacUpdateAppPath,
+  pruneObsoleteMacUpdatePackages,
+} from './mac-updater-cache.js';
+import { prepareWindowsAppUpdate, windowsPreparedUpdateLaunch } from './windows-update-cache.js';
+
+/** Where the platform's updater keeps its packages on macOS. */
+function macUpdaterCache() {
+  return { homeDir: homedir(), jobLabel: macShipItJobLabelForBuildInfo(BUILD_INFO) };
+}
+
+/** Makes what finds, prepares and installs updates, and what decides when to look. Neither runs yet. */
+export function installUpdateController(): void {
+  const { shell } = state;
+  const userDataDir = shell.path('userData');
+  const launchArgs = shell.argv.slice(1);
+
+  const controller = createDesktopUpdateController({
+    buildInfo: BUILD_INFO,
+    isPackaged: shell.packaged,
+    updater: shell.mac?.updater,
+    translate: (key, values) =>
+      createDesktopTranslator(state.desktopRepositoryState.preferences, { app: shell })(
+        key,
+        values,
+      ),
+    async showMessage(message, detail) {
+      await ask({ type: 'info', message, detail, buttons: [desktopText('dialog.close')] });
+    },
+    showUpdateStatus: (status) => void showDesktopUpdateStatus(status),
+    recordUpdateState: recordTelemetryUpdateState,
+    getUpdatePreferences: () => state.desktopRepositoryState.preferences,
+    saveUpdatePreferences: (patch) => saveDesktopPreferenceValues({ ...patch }),
+    getDevelopmentHandoff: () => state.desktopRepositoryState.developmentHandoff ?? null,
+    async saveDevelopmentHandoff(handoff) {
+      state.desktopRepositoryState = await saveDesktopDevelopmentHandoff({ userDataDir, handoff });
+    },
+    async prepareDevelopmentHandoffUpdate({ manifest, handoff }) {
+      const prepared = await prepareMacDevelopmentHandoffUpdate({
+        manifest,
+        handoff,
+        userDataDir,
+        targetAppPath: macAppBundlePathFromExecutable(),
+        launchArgs,
+      });
+      const scriptModeVariable = shell.mac?.scriptModeVariable ?? '';
+      return () => launchMacDevelopmentHandoffUpdate({ prepared, scriptModeVariable });
+    },
+    async prepareWindowsUpdate(manifest) {
+      const prepared = await prepareWindowsAppUpdate({ manifest, files: shell.files });
+      return () => windowsPreparedUpdateLaunch({ prepared, args: launchArgs });
+    },
+    prepareMacUpdateInstallation: () =>
+      preserveMacUpdateAppPath({
+        ...macUpdaterCache(),
+        targetAppPath: macAppBundlePathFromExecutable(),
+      }),
+    cleanupMacUpdateCache: () => pruneObsoleteMacUpdatePackages(macUpdaterCache()),
+    requestQuitForUpdate: quitAfterClosingServer,
+  });
+  state.updateController = controller;
+  state.updateCheckScheduler = createUpdateCheckScheduler({
+    checkForUpdates: (options) => controller.checkForUpdates(options),
+  });
+}

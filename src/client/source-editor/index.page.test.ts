@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { imageLineForAction } from './index.js';
 import { openEditor } from './testing/editor-page.js';
 
 const undo = () => userEvent.keyboard('{Control>}z{/Control}');
@@ -78,6 +79,23 @@ test('changes lines without moving the view, and tells the page', async () => {
   ]);
   expect(editor.deleteLine(199)).toBe(true);
   expect(editor.getValue()).toMatch(/\nline 199\n$/);
+});
+
+test('an image can be made larger twice, where it is looked at', async () => {
+  const lines = 'line\n'.repeat(100);
+  const { editor, view } = await openEditor(`${lines}\n![x](a&b.png)\n\n${lines}`);
+  editor.focus();
+  editor.scrollToLine(100);
+  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBeGreaterThan(1000));
+  const { scrollTop } = view.scrollDOM;
+  for (const width of ['960', '1200']) {
+    const line = imageLineForAction(view.state.doc.line(102).text, 'grow');
+    editor.replaceLine(102, line, { preserveSelection: true });
+    expect(editor.imageElement(102)?.getAttribute('width')).toBe(width);
+  }
+  expect(editor.imageElement(102)?.getAttribute('src')).toBe('a&b.png');
+  await new Promise(requestAnimationFrame);
+  expect(view.scrollDOM.scrollTop).toBe(scrollTop);
 });
 
 test('begins each document at its top', async () => {

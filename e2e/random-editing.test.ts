@@ -109,8 +109,14 @@ function randomStep(random: Random): Step {
     return {
       name: `toolbar button ${index}`,
       async run(page) {
-        const buttons = await page.locator('.live-edit-toolbar button:visible').all();
-        await buttons[Math.floor(index * buttons.length)]?.click({ force: true, timeout: 1000 });
+        const middle = await page.evaluate((place) => {
+          const buttons = Array.from(document.querySelectorAll('.live-edit-toolbar button')).filter(
+            (button) => button.checkVisibility(),
+          );
+          const box = buttons[Math.floor(place * buttons.length)]?.getBoundingClientRect();
+          return box && { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+        }, index);
+        if (middle) await page.mouse.click(middle.x, middle.y);
       },
     };
   }

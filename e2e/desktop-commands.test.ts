@@ -3,7 +3,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+import { corvaneDeepLinkUrl } from '../src/desktop/open-request.js';
+import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
 
 const PATIENCE = { timeout: 20_000, interval: 50 };
 
@@ -57,4 +58,10 @@ test('a long document is printed to its end', async () => {
   await vi.waitFor(async () => {
     expect(await readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
   }, PATIENCE);
+});
+
+test('a link that starts the app again opens in the running one', async () => {
+  const repoRoot = path.join(folder, 'notes');
+  spawnDesktopApp(folder, [corvaneDeepLinkUrl({ repoRoot, file: 'second.md' })]);
+  await app.page().waitForSelector('h1 >> text=The second');
 });

@@ -1,23 +1,27 @@
 import { findRepoRoot } from '../server/repository/paths.js';
+import { openDesktopRequest } from './deep-links.js';
 import { showHomePage } from './home-page.js';
-import type { HomeErrorState } from './main-localization.js';
+import { type HomeErrorState, localizeDesktopHomeError } from './main-localization.js';
 import { parseDesktopArgs } from './open-request.js';
 import { showProgressPage } from './progress-page.js';
 import { state } from './state.js';
 import { desktopText } from './text.js';
-import { openKnownRepository, openRepository } from './workspace.js';
+import { confirmDesktopHandoff, logDesktopHandoff } from './web-handoff.js';
+import { openRepository } from './workspace.js';
 import path from 'node:path';
 
 /** Opens what the app was started for, else the repository of the last time, else the home page. */
 export async function openInitialRepository(): Promise<void> {
   const request = state.pendingDesktopOpenRequest ?? parseDesktopArgs(state.shell.argv.slice(1));
   state.pendingDesktopOpenRequest = null;
-  if ('repoRoot' in request && request.repoRoot) {
-    await openKnownRepository(request.repoRoot, request.file);
+  if ('repository' in request || request.repoRoot) return openDesktopRequest(request);
+  await logDesktopHandoff('received', request);
+  const { repoRoot } = state.desktopRepositoryState;
+  if (!repoRoot) {
+    await showHomePage();
+    void confirmDesktopHandoff(request);
     return;
   }
-  const { repoRoot } = state.desktopRepositoryState;
-  if (!repoRoot) return showHomePage();
   let errorState: HomeErrorState;
   try {
     await showProgressPage({
@@ -25,9 +29,14 @@ export async function openInitialRepository(): Promise<void> {
       message: desktopText('progress.restoringWorkspace', { repo: path.basename(repoRoot) }),
     });
     await openRepository(await findRepoRoot(repoRoot), request.file);
+    void confirmDesktopHandoff(request);
     return;
   } catch (error) {
     errorState = { kind: 'startup-repository', path: repoRoot, error };
   }
   await showHomePage({ errorState });
+  const { shell, desktopRepositoryState } = state;
+  const { preferences } = desktopRepositoryState;
+  const detail = localizeDesktopHomeError(errorState, preferences, { app: shell });
+  await logDesktopHandoff('failed', request, detail);
 }

@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { desktopConfigPath } from './config-files.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { startDesktop } from './start-up.js';
-import { state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
+import { startApp } from './testing/running-app.js';
 
 let folder = '';
 let userDataDir = '';
@@ -24,13 +24,6 @@ function operations(shell: MemoryShell): readonly string[] {
   return shell.calls.map(([operation]) => operation);
 }
 
-async function start(): Promise<MemoryShell> {
-  const shell = createMemoryShell({ folder });
-  startDesktop(shell);
-  await vi.waitFor(() => expect(state.isDesktopReady).toBe(true));
-  return shell;
-}
-
 test('the lock belongs to the folder, and a second start changes nothing', () => {
   const shell = createMemoryShell({ folder });
   shell.answers.lockInstance = () => false;
@@ -38,15 +31,14 @@ test('the lock belongs to the folder, and a second start changes nothing', () =>
   expect(operations(shell)).toEqual(['setPath', 'setPath', 'lockInstance', 'quit', 'exit']);
 });
 
-test('the running app takes over what a second start asks for, and comes to the front', async () => {
-  const shell = await start();
-  shell.tell('second-instance', ['corvane', '--repo', 'notes'], '/home/ann');
-  expect(state.pendingDesktopOpenRequest).toMatchObject({ repoRoot: '/home/ann/notes' });
+test('an app that is started again comes to the front', async () => {
+  const { shell } = await startApp(folder);
+  shell.tell('second-instance', ['corvane', '--quiet'], folder);
   expect(operations(shell).slice(-2)).toEqual(['window.show', 'window.focus']);
 });
 
 test('closing the window saves its place, then closes the server, once', async () => {
-  const shell = await start();
+  const { shell } = await startApp(folder);
   const [window] = shell.createdWindows;
   const close = vi.fn(async () => {
     // The user is impatient; the server still writes.

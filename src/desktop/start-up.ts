@@ -3,10 +3,10 @@ import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { initializeDesktopCommandEnvironment } from './command-environment.js';
 import { readDesktopConfig } from './config.js';
+import { handleOpenUrl, handleSecondInstance, openPendingRequest } from './deep-links.js';
 import { openInitialRepository } from './initial-repository.js';
 import { installMenu } from './menu.js';
 import { guardNavigation } from './navigation.js';
-import { desktopRequestNeedsNavigation, parseDesktopArgs } from './open-request.js';
 import { installSettingsCenterController } from './settings-and-help.js';
 import type { Shell, ShellWindow } from './shell/types.js';
 import { installDesktopShortcutBridge } from './shortcut-routing.js';
@@ -25,7 +25,7 @@ import {
 import { installUpdateController } from './updates/wiring.js';
 import { registerDesktopProtocol } from './url-schemes.js';
 import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
-import { createMainWindow, focusMainWindow } from './window.js';
+import { createMainWindow } from './window.js';
 import { showWorkbenchAgain } from './workspace.js';
 
 /** Runs without a pause until the shell has its listeners: what comes early is not lost. */
@@ -50,14 +50,8 @@ export function startDesktop(shell: Shell): void {
     return;
   }
   registerDesktopProtocol(shell);
-  shell.on('open-url', (url) => {
-    state.pendingDesktopOpenRequest = parseDesktopArgs([url]);
-  });
-  shell.on('second-instance', (argv, folder) => {
-    const request = parseDesktopArgs(argv.slice(1), { folder });
-    if (desktopRequestNeedsNavigation(request)) state.pendingDesktopOpenRequest = request;
-    focusMainWindow();
-  });
+  shell.on('open-url', handleOpenUrl);
+  shell.on('second-instance', handleSecondInstance);
   shell.on('all-windows-closed', () => {
     // A quit closes the window too, and has steps left after it.
     if (!shell.mac && !state.isQuitting) shell.quit();
@@ -95,6 +89,7 @@ async function runReadySequence(): Promise<void> {
   startDesktopTelemetryRuntime();
   await openInitialRepository();
   state.isDesktopReady = true;
+  await openPendingRequest();
   followSystem();
 }
 

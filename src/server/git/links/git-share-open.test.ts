@@ -18,7 +18,9 @@ test('the state says what has to happen before a shared document opens', async (
   const inspect = (options = {}) =>
     inspectSharedMain({ repoRoot: user.root, file, rev, fetchRemote: false, ...options });
 
-  expect(await inspect({ rev: '' })).toEqual({ ok: false, state: 'revision_missing' });
+  for (const missing of ['', 'f'.repeat(40)]) {
+    expect(await inspect({ rev: missing })).toEqual({ ok: false, state: 'revision_missing' });
+  }
   await user.git('init', '--quiet', 'inner');
   await user.write('draft.md', 'draft\n');
   expect(await inspect()).toMatchObject({ state: 'ready', dirtyPaths: ['draft.md'] });

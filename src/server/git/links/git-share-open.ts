@@ -4,6 +4,7 @@ import {
   EXTERNAL_COMMAND_STATES,
   type ExternalCommandState,
   externalCommandState,
+  isExternalCommandExit,
   textProperty,
 } from '../../external-command.js';
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
@@ -140,17 +141,30 @@ async function fetchSharedMain({
   }
 }
 
+/** What a rewritten branch has dropped is often on no disk but the sender's. */
+async function hasCommit(repoRoot: string, id: string, gitRunner: GitRunner): Promise<boolean> {
+  if (id === '') return false;
+  try {
+    await gitRunner(repoRoot, ['rev-parse', '--quiet', '--verify', `${id}^{commit}`]);
+    return true;
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
+  }
+}
+
 /** Tells whether a shared document can be opened here, or what has to happen first. */
 export async function inspectSharedMain(options: SharedMainOptions): Promise<SharedMainState> {
   const { repoRoot, file, rev, fetchRemote = true, gitRunner = runGitCommand } = options;
   const commitId = async (name: string) =>
     (await gitRunner(repoRoot, ['rev-parse', name])).stdout.trim();
-  const contains = async (descendant: string, ancestor: string) =>
-    ancestor !== '' && isAncestor({ root: repoRoot }, ancestor, descendant, gitRunner);
+  const contains = (descendant: string, ancestor: string) =>
+    isAncestor({ root: repoRoot }, ancestor, descendant, gitRunner);
 
   const fetchFailure = fetchRemote ? await fetchSharedMain(options) : null;
   if (fetchFailure) return fetchFailure;
-  if (!(await contains(SHARED_MAIN_REF, rev))) return { ok: false, state: 'revision_missing' };
+  const isShared = (await hasCommit(repoRoot, rev, gitRunner)) && contains(SHARED_MAIN_REF, rev);
+  if (!(await isShared)) return { ok: false, state: 'revision_missing' };
 
   const [head, remoteHead, dirtyPaths] = await Promise.all([
     commitId('HEAD'),

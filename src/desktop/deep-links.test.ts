@@ -1,0 +1,71 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
+import { openDesktopRequest } from './deep-links.js';
+import { corvaneDeepLinkUrl, parseDesktopArgs } from './open-request.js';
+import { listenToHandoffs, startApp } from './testing/running-app.js';
+
+const HANDOFF = 'one-time-id-of-the-web-page';
+const REPOSITORY = 'owner/notes';
+const LINK = corvaneDeepLinkUrl({ repository: REPOSITORY, file: 'a.md', handoff: HANDOFF });
+
+test('a link opens its document in the known clone, and the web page hears of it', async () => {
+  const posted = listenToHandoffs();
+  const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
+  const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  shell.tell('second-instance', ['corvane', LINK], folder);
+  await vi.waitFor(() => expect(shownPage()).toContain('file=a.md'), 10_000);
+  await vi.waitFor(() => expect(posted).toHaveLength(1), 10_000);
+  expect(posted[0]).toMatch(new RegExp(`^POST https://.*/open/confirm\\?id=${HANDOFF}$`));
+  expect(asked).toEqual([]);
+
+  const logFile = path.join(shell.path('userData'), 'deep-link.log');
+  const log = async () => {
+    const lines = (await readFile(logFile, 'utf8')).trimEnd().split('\n');
+    return lines.map((line): unknown => JSON.parse(line));
+  };
+  await vi.waitFor(async () => expect(await log()).toHaveLength(3));
+  const entry = { handoff: HANDOFF, repository: REPOSITORY, file: 'a.md' };
+  expect(await log()).toMatchObject([
+    { ...entry, event: 'received' },
+    { ...entry, event: 'opened' },
+    { ...entry, event: 'confirmed' },
+  ]);
+
+  const calls = shell.calls.length;
+  shell.tell('open-url', 'corvane://open?repo=nothing');
+  expect(shell.calls.slice(calls).map(([operation]) => operation)).toEqual([
+    'window.show',
+    'window.focus',
+  ]);
+});
+
+test('of the links that come while the app starts, the last one opens', async () => {
+  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n', 'b.md': '# B\n' } });
+  const linkTo = (file: string) => corvaneDeepLinkUrl({ repoRoot: user.root, file });
+  const links = [linkTo('a.md'), linkTo('b.md'), 'corvane://open?repo=nothing'];
+  const { shownPage } = await startApp(folder, { args: ['--repo', folder], links });
+  expect(shownPage()).toContain('file=b.md');
+});
+
+test('an unknown repository is asked for until the right folder comes', async () => {
+  const { user, colleague, folder } = await useGitFixture({ github: REPOSITORY });
+  const { shell, asked, choose, shownPage } = await startApp(folder);
+  const open = () => openDesktopRequest(parseDesktopArgs([LINK.replace('a.md', 'README.md')]));
+
+  await open();
+  expect(asked).toEqual(['This repository has not been added to Corvane']);
+  expect(shownPage()).toMatch(/^data:/);
+
+  await colleague.git('remote', 'set-url', 'origin', 'git@github.com:owner/other.git');
+  const folders = [folder, colleague.root, user.root];
+  shell.answers.chooseFolder = () => folders.shift() ?? '';
+  choose('Choose Local Repository…', 'Choose Again', 'Choose Again');
+  await open();
+  expect(asked.slice(2)).toEqual([
+    'The selected folder is not a usable Git repository',
+    'The selected repository does not match this link',
+  ]);
+  expect(shownPage()).toContain('file=README.md');
+});

@@ -1,0 +1,86 @@
+import { showHomePage } from './home-page.js';
+import { locateLinkedRepository } from './linked-repository.js';
+import {
+  type DesktopOpenRequest,
+  desktopSecondInstanceAction,
+  type LocalOpenRequest,
+  parseDesktopArgs,
+  type RepositoryOpenRequest,
+} from './open-request.js';
+import { endWithDocument, endWithoutDocument, recordFailure } from './request-ends.js';
+import { openSharedDesktopRequest } from './shared-link.js';
+import { state } from './state.js';
+import { logDesktopHandoff } from './web-handoff.js';
+import { ensureMainWindow, focusMainWindow } from './window.js';
+import { openKnownRepository, showWorkbenchAgain } from './workspace.js';
+
+/** The app itself was asked for: it comes with what it has open. */
+async function showApp(): Promise<true> {
+  ensureMainWindow();
+  if (!state.isRepositoryTransitioning) {
+    await (state.activeServer ? showWorkbenchAgain() : showHomePage());
+  }
+  return true;
+}
+
+async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): Promise<void> {
+  await logDesktopHandoff('received', request);
+  const choice =
+    'repository' in request
+      ? await locateLinkedRepository(request)
+      : ({ status: 'selected', repoRoot: request.repoRoot } as const);
+  if (choice.status !== 'selected') return endWithoutDocument(request, choice);
+
+  const { repoRoot } = choice;
+  const isOpen = await (repoRoot ? openKnownRepository(repoRoot, request.file) : showApp());
+  focusMainWindow();
+  if (isOpen) return endWithDocument(request);
+  await recordFailure(request, {
+    status: 'error',
+    failureReason: 'repository_open_failed',
+    detail: 'repository or document did not open',
+  });
+}
+
+/** Opens what a command line or a link names. Whatever fails, the app goes on. */
+export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
+  try {
+    await ('share' in request ? openSharedDesktopRequest(request) : openRequest(request));
+  } catch (error) {
+    console.error('Could not open what was asked for', error);
+    const detail = error instanceof Error ? error.message : String(error);
+    await endWithoutDocument(request, { status: 'error', failureReason: 'unknown', detail });
+  }
+}
+
+/** Takes what the system hands over while the app runs, or before it can open anything. */
+function receiveDesktopRequest(request: DesktopOpenRequest): void {
+  const { isDesktopReady } = state;
+  switch (desktopSecondInstanceAction({ isDesktopReady, request })) {
+    case 'focus':
+      focusMainWindow();
+      break;
+    case 'queue':
+      state.pendingDesktopOpenRequest = request;
+      focusMainWindow();
+      break;
+    case 'open':
+      void openDesktopRequest(request);
+      break;
+  }
+}
+
+export function handleSecondInstance(argv: readonly string[], folder: string): void {
+  receiveDesktopRequest(parseDesktopArgs(argv.slice(1), { folder }));
+}
+
+export function handleOpenUrl(url: string): void {
+  receiveDesktopRequest(parseDesktopArgs([url]));
+}
+
+/** Opens what came while the app was still starting. */
+export async function openPendingRequest(): Promise<void> {
+  const request = state.pendingDesktopOpenRequest;
+  state.pendingDesktopOpenRequest = null;
+  if (request) await openDesktopRequest(request);
+}

@@ -1,0 +1,60 @@
+// How a request to open something ends: for the user, the usage counts and the page that sent it.
+import type { DEEP_LINK_FAILURE_REASONS } from '../../public/telemetry.js';
+import { showHomePage } from './home-page.js';
+import type { DesktopOpenRequest } from './open-request.js';
+import { state } from './state.js';
+import { confirmDesktopHandoff, logDesktopHandoff } from './web-handoff.js';
+import { focusMainWindow } from './window.js';
+
+export type DeepLinkFailureReason = (typeof DEEP_LINK_FAILURE_REASONS)[number];
+
+export type RequestFailure =
+  | { readonly status: 'cancelled'; readonly detail: string }
+  | {
+      readonly status: 'error';
+      readonly failureReason: DeepLinkFailureReason;
+      readonly detail: string;
+    };
+
+/** Counts links to repositories of the code host, without saying which. */
+function recordDeepLinkTelemetry(
+  request: DesktopOpenRequest,
+  result: Readonly<Record<string, string>>,
+): void {
+  if (!('repository' in request)) return;
+  const namesWorktree = 'worktree' in request && Boolean(request.worktree);
+  const type = namesWorktree ? 'exact_worktree' : 'repository';
+  state.telemetryClient?.recordFeature('navigation.deep_link', { type, ...result });
+}
+
+export function endWithDocument(request: DesktopOpenRequest): void {
+  recordDeepLinkTelemetry(request, { result: 'success' });
+  void confirmDesktopHandoff(request);
+}
+
+/** For who shows something in its place already. */
+export async function recordFailure(
+  request: DesktopOpenRequest,
+  failure: RequestFailure,
+): Promise<void> {
+  if (failure.status === 'cancelled') {
+    recordDeepLinkTelemetry(request, { result: 'cancel' });
+    await logDesktopHandoff('cancelled', request, failure.detail);
+  } else {
+    const { failureReason, detail } = failure;
+    recordDeepLinkTelemetry(request, { result: 'error', failure_reason: failureReason });
+    await logDesktopHandoff('failed', request, detail);
+  }
+}
+
+/** Brings back what the user saw before; at the start of the app that was nothing yet. */
+export async function endWithoutDocument(
+  request: DesktopOpenRequest,
+  failure: RequestFailure,
+): Promise<void> {
+  if (!state.activeServer && !state.isRepositoryTransitioning) {
+    await showHomePage({ errorState: state.currentHomeErrorState });
+  }
+  focusMainWindow();
+  await recordFailure(request, failure);
+}

@@ -70,6 +70,10 @@ test('the settings lie over the whole window; their status follows', async () =>
     { status: { language: 'en' } },
   ]);
 
+  // What loads below them does not keep the keyboard.
+  await mainWindow().page.load('http://127.0.0.1/');
+  expect(shell.calls.at(-1)).toEqual(['page.focus']);
+
   mainWindow().change({ content: { width: 800, height: 600 } });
   center.resize();
   expect(view?.bounds).toMatchObject({ width: 800, height: 600 });
@@ -77,7 +81,7 @@ test('the settings lie over the whole window; their status follows', async () =>
   expect(mainWindow().views).toEqual([]);
   await center.show();
   expect(center.section).toBe('general');
-  expect(shell.calls.filter(([operation]) => operation === 'page.load')).toHaveLength(1);
+  expect(shell.calls.filter(([, url]) => String(url).startsWith('file:'))).toHaveLength(1);
 });
 
 test('only the latest of two shows counts, and none after a hide', async () => {

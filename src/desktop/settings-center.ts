@@ -229,7 +229,7 @@ export function createSettingsCenterController({
       if (isDestroyed) return;
       center.hide();
       isDestroyed = true;
-      for (const stop of handlers) stop();
+      for (const end of subscriptions) end();
       if (view?.page.destroyed() === false) view.close();
       view = null;
       pageLoad = null;
@@ -276,7 +276,11 @@ export function createSettingsCenterController({
     }
   };
 
-  const handlers = [
+  const subscriptions = [
+    // A page that loads takes the keyboard, also below the settings: the workbench in a new language.
+    mainWindow.page.onLoaded(() => {
+      if (isAttached) view?.page.focus();
+    }),
     answer(SETTINGS_CHANNELS.model, () => fullModel()),
     answer(SETTINGS_CHANNELS.preferences, updatePreferences),
     answer(SETTINGS_CHANNELS.action, act),

@@ -149,11 +149,14 @@ function appStatus(language: Locale): StatusBlock {
 
 /** Asks outside programs and the server, so nobody should have to wait for it. */
 export async function settingsCenterStatus(language: Locale): Promise<SettingsStatus> {
-  const environment = await desktopEnvironmentChecks({ language });
+  const [environment, repository] = await Promise.all([
+    desktopEnvironmentChecks({ language }),
+    settingsCenterRepositoryStatus(language),
+  ]);
   return {
     updatesEnabled: state.updatesEnabled,
     app: appStatus(language),
     environment,
-    repository: await settingsCenterRepositoryStatus(language),
+    repository,
   };
 }

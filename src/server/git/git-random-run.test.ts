@@ -163,9 +163,9 @@ async function runServerSeed(
   try {
     const work = people.work(WORK_MS);
     if (random.chance(0.8)) {
-      await wait(random.below(WORK_MS));
-      await whenFilesMove(user.root, 2000);
-      await wait(random.below(200));
+      await wait(random.below(WORK_MS / 2));
+      await whenFilesMove(user.root, WORK_MS);
+      await wait(random.below(100));
       await server.kill();
       await removeLocksOfGit(user);
       server = await startServer(user.root, 0);

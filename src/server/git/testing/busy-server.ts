@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isJsonObject, type JsonObject } from '../../../content/json-value.js';
@@ -10,8 +10,11 @@ import type { Random } from './random.js';
  * nobody saves, and most can go wrong in the moments after that.
  */
 export async function whenFilesMove(repoRoot: string, longest: number): Promise<void> {
-  const lock = path.join(repoRoot, '.git/index.lock');
-  for (const end = Date.now() + longest; Date.now() < end && !existsSync(lock);) await wait(5);
+  const moves = path.join(repoRoot, '.git/corvane-moves');
+  const hasBegun = () =>
+    existsSync(moves) &&
+    readdirSync(moves).some((name) => existsSync(path.join(moves, name, 'journal.json')));
+  for (const end = Date.now() + longest; Date.now() < end && !hasBegun();) await wait(2);
 }
 
 /** What a server answered, or null when it was killed before it could. */
@@ -162,8 +165,8 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
       await Promise.all([
         ...edits.map((edit) =>
           repeat(edit, async () => {
-            await whenFilesMove(user.root, random.below(6000));
-            await wait(random.below(200));
+            await whenFilesMove(user.root, random.below(2 * milliseconds));
+            await wait(random.below(50));
           }),
         ),
         repeat(colleaguePublishes, () => wait(random.below(1000))),

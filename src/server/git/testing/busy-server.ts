@@ -1,4 +1,5 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
+import { appendFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isJsonObject, type JsonObject } from '../../../content/json-value.js';
@@ -110,16 +111,9 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
   async function agentEdits() {
     const file = random.pick(FILES.agent);
     const word = newWord('agent');
-    const absolutePath = path.join(user.root, file);
-    try {
-      // At one go, as an agent that reads a file right before it writes.
-      const text = readFileSync(absolutePath, 'utf8');
-      if (!text.includes('agent: ')) return;
-      writeFileSync(absolutePath, withLine(text, 'agent', word));
-      kept.set(`${file} agent`, [word]);
-    } catch {
-      // The file is being renamed into place.
-    }
+    // What it read before it wrote could be older than the last merge, and nobody could tell.
+    await appendFile(path.join(user.root, file), `${word}\n`);
+    kept.set(word, [word]);
   }
 
   async function colleaguePublishes() {

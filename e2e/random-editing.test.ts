@@ -237,7 +237,10 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
     const isAnywhere = step.isUndo || (step.isDrag && place.isTextSelected);
     if (!isAnywhere) expectOnlyPlaceChanged(place, next.text, message);
     if (step.isTyped && next.text !== place.text) {
-      expect(next.isEditInSight, `out of sight: ${message}`).toBe(true);
+      // The editor may scroll once more when it has measured what came into view.
+      await expect
+        .poll(async () => (await placeOfEditing(page)).isEditInSight, { message })
+        .toBe(true);
     }
     place = next;
   }

@@ -117,7 +117,11 @@ export function markPreviewDocumentChanges(root: HTMLElement): void {
   const changes = lineChanges(state.documentChangeModel);
   if (changes.size === 0) return;
   markChangedButtons(changes, gutterButtons(root));
+  const { changedLines } = state.documentChangeModel;
+  const [first = 0, last = 0] = [changedLines[0], changedLines.at(-1)];
   for (const block of sourceBlocks(root)) {
+    const { sourceStart, sourceEnd } = block.dataset;
+    if (Number(sourceEnd) < first || Number(sourceStart) > last) continue;
     for (const range of lineRanges(block)) {
       const lines = changedLinesWithin(changes, range);
       const kind = documentChangeKindForRange(changes, lines);

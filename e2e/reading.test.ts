@@ -44,8 +44,9 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
 
 test('a reader comes back to the place they left, whatever is drawn above it', async () => {
   const diagram = '```mermaid\nflowchart TD\n  A --> B --> C --> D --> E\n```\n\n';
+  const above = `# Flow\n\n![Gone](gone.png)\n\n${diagram.repeat(4)}`;
   const { page, write } = await openWorkbench({
-    files: { ...FILES, 'docs/flow.md': `# Flow\n\n${diagram.repeat(4)}## Here\n\n${PLAN}` },
+    files: { ...FILES, 'docs/flow.md': `${above}## Here\n\n${PLAN}` },
     address: '/?file=docs/flow.md',
   });
   const content = page.locator('#document-content');
@@ -62,7 +63,7 @@ test('a reader comes back to the place they left, whatever is drawn above it', a
   await content.evaluate((element) => element.scrollTo(0, 1900));
   const left = await place();
 
-  await write('docs/flow.md', `# Flow\n\n${diagram.repeat(4)}## Here\n\n${PLAN}\n## New\n`);
+  await write('docs/flow.md', `${above}## Here\n\n${PLAN}\n## New\n`);
   await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
   expect(await place()).toEqual(left);
 

@@ -41,10 +41,12 @@ export function holdPlace(scrollTop: number): void {
   const hold = () => {
     if (state.heldPlace !== held) return;
     documentContent.scrollTop = held.scrollTop;
+    // A picture that fails gets its note a moment after it stopped loading.
+    const hasWaited = waiting.length > 0;
     waiting = waiting.filter(isWaiting);
     const isShort =
       documentContent.scrollTop < scrollTop && documentContent.querySelector('.is-unfinished');
-    if (waiting.length > 0 || isShort) requestAnimationFrame(hold);
+    if (hasWaited || isShort) requestAnimationFrame(hold);
     else releasePlace();
   };
   hold();

@@ -8,8 +8,8 @@ import { setRepositoryTransitioning } from './transition-view.js';
 /** A page that is no workbench has nothing to save. */
 const SAVE_FUNCTION = `(how) => window.corvaneSaveEdits?.(how)`;
 
-/** A page that hangs keeps nobody from leaving. */
-const PATIENCE_MS = 3000;
+/** Longer than any save takes. A page that hangs keeps nobody from leaving. */
+const PATIENCE_MS = 20_000;
 
 interface SaveOptions {
   /** The page goes, so that it must not save any more once it has answered. */
@@ -22,18 +22,18 @@ interface SaveProblem {
   readonly message: string;
 }
 
-async function savePage(how: SaveOptions): Promise<SaveProblem | null> {
+async function savePage(how: SaveOptions, timeoutMs = PATIENCE_MS): Promise<SaveProblem | null> {
   const window = liveMainWindow();
   if (!window || !state.activeServer) return null;
-  const problem = await runInPage(window.page, SAVE_FUNCTION, [how], {
-    timeoutMs: PATIENCE_MS,
-  }).catch(() => null);
+  const problem = await runInPage(window.page, SAVE_FUNCTION, [how], { timeoutMs }).catch(
+    () => null,
+  );
   if (!isRecord(problem)) return null;
   return { file: trimmedText(problem.file), message: trimmedText(problem.message) };
 }
 
-async function saveOrAsk(): Promise<boolean> {
-  const problem = await savePage({ isLeaving: true });
+async function saveOrAsk(timeoutMs?: number): Promise<boolean> {
+  const problem = await savePage({ isLeaving: true }, timeoutMs);
   if (!problem) return true;
   const buttons = [desktopText('unsaved.stay'), desktopText('unsaved.leave')];
   const choice = await ask({
@@ -55,8 +55,8 @@ let leaving: Promise<boolean> | null = null;
  * To be asked before anything takes the place of the workbench, or its server away. The page writes
  * what was typed, and then saves no more. Where that fails the user decides: false means to stay.
  */
-export function mayLeaveWorkbench(): Promise<boolean> {
-  leaving ??= saveOrAsk().finally(() => {
+export function mayLeaveWorkbench(timeoutMs?: number): Promise<boolean> {
+  leaving ??= saveOrAsk(timeoutMs).finally(() => {
     leaving = null;
   });
   return leaving;

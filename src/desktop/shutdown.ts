@@ -4,6 +4,9 @@ import { closeActiveServer } from './server.js';
 import { state } from './state.js';
 import { saveCurrentWindowState } from './window-state.js';
 
+/** A save that takes longer has reached the server, which finishes it before it closes. */
+const SAVE_PATIENCE_MS = 3000;
+
 /** Ends the app in order: each step begins when the one before it has ended, be it by a failure. */
 export async function completeDesktopShutdown(
   steps: readonly (() => unknown)[],
@@ -22,7 +25,7 @@ export async function completeDesktopShutdown(
 /** The one way out of the running app, whoever wants it to end. Runs once, unless the user stays. */
 export async function quitAfterClosingServer(): Promise<void> {
   // Who quits twice is asked once, and both wait for the answer.
-  if (state.isQuitting || !(await mayLeaveWorkbench()) || state.isQuitting) return;
+  if (state.isQuitting || !(await mayLeaveWorkbench(SAVE_PATIENCE_MS)) || state.isQuitting) return;
   state.isQuitting = true;
   const { shell, mainWindow, telemetryClient, telemetryUploadScheduler } = state;
   state.telemetryActivityTracker?.stop();

@@ -5,6 +5,7 @@ import { askForFolder } from './dialogs.js';
 import { showHomePage } from './home-page.js';
 import { keepConfig } from './kept-config.js';
 import { beginRepositoryTransition, mayLeaveWorkbench } from './leave-workbench.js';
+import type { HomeErrorState } from './main-localization.js';
 import { showProgressPage } from './progress-page.js';
 import {
   mutateRepositoryFavoriteForRenderer,
@@ -14,7 +15,8 @@ import {
 } from './renderer-storage.js';
 import { repositoryAfterClose } from './repository-navigation.js';
 import { closeActiveServer, startDesktopCorvaneServer } from './server.js';
-import { state } from './state.js';
+import type { ProgressTexts } from './start-pages.js';
+import { type DesktopServerHandle, state } from './state.js';
 import { APP_NAME, desktopText } from './text.js';
 import { telemetryHooks } from './telemetry/startup.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
@@ -38,21 +40,20 @@ export async function showWorkbenchAgain(): Promise<void> {
   if (await mayLeaveWorkbench()) await loadWorkbench();
 }
 
-/**
- * Shows a worktree in place of the open one, inside a transition that has begun, and ends it. Rejects
- * when the worktree cannot be served; the transition goes on then.
- */
-export async function openRepository(
-  repoRoot: string,
-  initialFilePath = '',
-  { worktreeSwitch = false }: { readonly worktreeSwitch?: boolean } = {},
-): Promise<void> {
-  const { telemetryClient } = state;
-  const previousRoot = state.activeServer?.repositoryRoot;
-  state.isRepositoryPanelOpen = false;
+interface OpeningOptions {
+  readonly progress: Required<ProgressTexts>;
+  readonly worktreeSwitch?: boolean;
+}
+
+/** Serves the worktree around a folder in place of the open one; null when the app quits meanwhile. */
+async function serveInstead(
+  folder: string,
+  initialFilePath: string,
+): Promise<DesktopServerHandle | null> {
+  const repoRoot = await findRepoRoot(folder);
   await closeActiveServer();
-  if (state.isQuitting) return;
-  const server = await startDesktopCorvaneServer({
+  if (state.isQuitting) return null;
+  state.activeServer = await startDesktopCorvaneServer({
     repoRoot,
     initialFilePath,
     desktopPreferences: rendererPreferences(),
@@ -61,9 +62,25 @@ export async function openRepository(
     mutateRepositoryFavorite: mutateRepositoryFavoriteForRenderer,
     ...telemetryHooks(),
   });
-  state.activeServer = server;
-  await loadWorkbench();
-  if (state.isQuitting) return closeActiveServer();
+  return state.activeServer;
+}
+
+/**
+ * Shows the worktree around a folder in place of the open one, and ends the transition that its caller
+ * began. Rejects when the worktree cannot be served; the transition goes on then.
+ */
+export async function openRepository(
+  folder: string,
+  initialFilePath: string,
+  { progress, worktreeSwitch = false }: OpeningOptions,
+): Promise<void> {
+  const previousRoot = state.activeServer?.repositoryRoot;
+  state.isRepositoryPanelOpen = false;
+  // Both take their time, and neither needs the other. But what comes next covers the progress page.
+  const progressShown = showProgressPage(progress);
+  const server = await serveInstead(folder, initialFilePath).finally(() => progressShown);
+  if (server) await loadWorkbench();
+  if (!server || state.isQuitting) return closeActiveServer();
 
   await keepConfig(
     saveDesktopRepository({
@@ -72,11 +89,27 @@ export async function openRepository(
       repositoryRoot: server.repositoryRoot,
     }),
   );
-  telemetryClient?.recordRepositoryOpened(server.commonDir, {
+  state.telemetryClient?.recordRepositoryOpened(server.commonDir, {
     switched: previousRoot !== undefined && previousRoot !== server.repositoryRoot,
     worktreeSwitch,
   });
   setRepositoryTransitioning(false);
+}
+
+/** Answers whether it worked; else the home page tells why not, and an open repository stays open. */
+async function openOrExplain(
+  folder: string,
+  initialFilePath: string,
+  progress: OpeningOptions['progress'],
+  kind: HomeErrorState['kind'],
+): Promise<boolean> {
+  try {
+    await openRepository(folder, initialFilePath, { progress });
+    return !state.isQuitting;
+  } catch (error) {
+    await showHomePage({ errorState: { kind, path: folder, error }, closeActiveRepository: false });
+    return false;
+  }
 }
 
 /** Opens a folder that the user chooses. */
@@ -87,57 +120,37 @@ export async function chooseAndOpenRepository(): Promise<
   const folder = await askForFolder(desktopText('menu.openRepository').replace(/(?:\.{3}|…)$/, ''));
   if (!folder) return 'canceled';
   if (!(await beginRepositoryTransition())) return 'busy';
-  try {
-    await showProgressPage({
-      title: desktopText('progress.openingRepository'),
-      message: desktopText('progress.checkingRepository'),
-    });
-    await openRepository(await findRepoRoot(folder));
-    return 'opened';
-  } catch (error) {
-    await showHomePage({
-      errorState: { kind: 'repository-selection', path: folder, error },
-      closeActiveRepository: false,
-    });
-    return 'invalid';
-  }
+  const progress = {
+    title: desktopText('progress.openingRepository'),
+    message: desktopText('progress.checkingRepository'),
+  };
+  const isOpened = await openOrExplain(folder, '', progress, 'repository-selection');
+  return isOpened ? 'opened' : 'invalid';
 }
 
-function showSwitchingProgress(repoRoot: string): Promise<void> {
+function openingProgress(repoRoot: string): OpeningOptions['progress'] {
   const { activeServer } = state;
   const repo = path.basename(repoRoot);
   if (!activeServer) {
-    return showProgressPage({
+    return {
       title: desktopText('progress.openingRepository'),
       message: desktopText('progress.preparingWorkspace', { repo }),
-    });
+    };
   }
   const from = path.basename(activeServer.repoRoot);
-  return showProgressPage({
+  return {
     title: desktopText('progress.switchingRepository'),
     message: desktopText('progress.switchingWorkspace', { from, to: repo }),
-  });
+  };
 }
 
 /** Opens a repository of which the app has heard before; answers whether it is shown now. */
 export async function openKnownRepository(
   repoRoot: string,
   initialFilePath = '',
-  /** False inside a transition of the caller, who shows its progress. */
-  { showProgress = true }: { readonly showProgress?: boolean } = {},
 ): Promise<boolean> {
-  if (showProgress && !(await beginRepositoryTransition())) return false;
-  try {
-    if (showProgress) await showSwitchingProgress(repoRoot);
-    await openRepository(await findRepoRoot(repoRoot), initialFilePath);
-    return !state.isQuitting;
-  } catch (error) {
-    await showHomePage({
-      errorState: { kind: 'startup-repository', path: repoRoot, error },
-      closeActiveRepository: false,
-    });
-    return false;
-  }
+  if (!(await beginRepositoryTransition())) return false;
+  return openOrExplain(repoRoot, initialFilePath, openingProgress(repoRoot), 'startup-repository');
 }
 
 /** Closes the shown repository and forgets it; another open one takes its place. */
@@ -148,16 +161,16 @@ export async function closeCurrentRepository(): Promise<void> {
   if (!activeServer) return showHomePage();
   const { repoRoot, repositoryRoot } = activeServer;
   const nextRoot = repositoryAfterClose(desktopRepositoryState.openRepoRoots, repositoryRoot);
-  const repo = path.basename(repoRoot);
-  await (nextRoot
-    ? showSwitchingProgress(nextRoot)
-    : showProgressPage({
-        title: desktopText('progress.closingRepository'),
-        message: desktopText('progress.closingWorkspace', { repo }),
-      }));
+  const progress = openingProgress(nextRoot);
+  if (!nextRoot) {
+    await showProgressPage({
+      title: desktopText('progress.closingRepository'),
+      message: desktopText('progress.closingWorkspace', { repo: path.basename(repoRoot) }),
+    });
+  }
   await closeActiveServer();
   await forgetRepository(repoRoot, repositoryRoot);
-  if (nextRoot) await openKnownRepository(nextRoot, '', { showProgress: false });
+  if (nextRoot) await openOrExplain(nextRoot, '', progress, 'startup-repository');
   else await showHomePage();
 }
 

@@ -5,7 +5,6 @@ import { findRepoRoot } from '../server/repository/paths.js';
 import { ask } from './dialogs.js';
 import { showHomePage } from './home-page.js';
 import { beginRepositoryTransition } from './leave-workbench.js';
-import { showProgressPage } from './progress-page.js';
 import { state } from './state.js';
 import { desktopText } from './text.js';
 import { openRepository } from './workspace.js';
@@ -32,11 +31,11 @@ export async function openWorktreeFromAction(requestedRoot: string): Promise<voi
     const root = await availableWorktreeRoot(requestedRoot, activeServer.repoRoot);
     if (root === activeServer.repoRoot || !(await beginRepositoryTransition())) return;
     hasBegun = true;
-    await showProgressPage({
+    const progress = {
       title: desktopText('progress.switchingRepository'),
       message: desktopText('progress.preparingWorkspace', { repo: path.basename(root) }),
-    });
-    await openRepository(root, '', { worktreeSwitch: true });
+    };
+    await openRepository(root, '', { progress, worktreeSwitch: true });
     record('success');
   } catch (error) {
     record('error');

@@ -4,8 +4,8 @@ import { commitOpenCell } from '../editing/editor-host.js';
 import { flushPageMemory } from './leave-page.js';
 import { flushPendingSourceSync } from './writing/save.js';
 
-/** Less than the desktop app waits for an answer. */
-const PATIENCE_MS = 2500;
+/** A save that takes longer has failed by then. The app decides itself how long it waits. */
+const PATIENCE_MS = 16_000;
 
 interface SaveOptions {
   /** Another page comes next, on the same port: this one must leave nothing behind that saves. */
@@ -14,25 +14,34 @@ interface SaveOptions {
   readonly isTextDropped?: boolean;
 }
 
+/** The writer may go on, also in a table's cell, while the text before is on its way. */
+async function saveAllThatIsTyped(): Promise<void> {
+  commitOpenCell();
+  while (state.unsavedText && !state.unsavedText.isGivenUp) {
+    await flushPendingSourceSync(PATIENCE_MS);
+    commitOpenCell();
+  }
+}
+
 /** Writes what was typed. Answers null, or what is in the way. */
 async function saveEdits({
   isLeaving,
   isTextDropped = false,
 }: SaveOptions): Promise<{ readonly file: string; readonly message: string } | null> {
-  commitOpenCell();
-  if (!isTextDropped && !state.unsavedText?.isGivenUp) {
-    try {
-      await flushPendingSourceSync(PATIENCE_MS);
-    } catch (error) {
-      const message = error instanceof Error ? error.message : '';
-      return { file: state.unsavedText?.path ?? '', message };
-    }
+  const { activeElement, body } = document;
+  // The keyboard belongs to this page for as long as it is there, even under another one.
+  body.inert = isLeaving;
+  try {
+    if (!isTextDropped) await saveAllThatIsTyped();
+  } catch (error) {
+    body.inert = false;
+    if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
+    const message = error instanceof Error ? error.message : '';
+    return { file: state.unsavedText?.path ?? '', message };
   }
   if (isLeaving) {
     endEditing();
     flushPageMemory();
-    // The keyboard still belongs to this page while the app already shows another one over it.
-    document.body.inert = true;
   }
   return null;
 }

@@ -46,13 +46,14 @@ export function recordSaveProblem(saved: UnsavedText, problem: SaveProblem): voi
 export function recordSave(
   saved: UnsavedText,
   source: string,
-  { sourceHash, mtimeMs }: DocumentWritePayload,
+  { sourceHash }: DocumentWritePayload,
 ): void {
   amend(saved, { base: { source, sourceHash }, problem: null, hashUnderWay: null });
   if (state.unsavedText?.revision === saved.revision) state.unsavedText = null;
   const { currentDocument } = state;
   if (currentDocument?.path === saved.path) {
-    state.currentDocument = { ...currentDocument, sourceHash, mtimeMs };
+    // It keeps its time until it is read again: should that fail, the next look at the file makes up.
+    state.currentDocument = { ...currentDocument, sourceHash };
   }
 }
 

@@ -213,7 +213,10 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.click('#app-dialog-confirm');
   await page.fill('[data-dialog-field="value"]', '2026-01-02');
   await page.keyboard.press('Enter');
-  await expect.poll(text).toContain('owner: eve\nlast_updated: 2026-01-02\n---\n');
+  await page.click('[data-live-frontmatter-key="last_updated"]');
+  await page.focus('[data-frontmatter-field-value="last_updated"]');
+  await page.keyboard.type('05062027');
+  await expect.poll(text).toContain('owner: eve\nlast_updated: 2027-05-06\n---\n');
 
   await page.click('.cm-live-link-text:has-text("guide")');
   await page.click('[data-link-action="open"]');

@@ -48,6 +48,7 @@ export function handleDocumentClick(event: MouseEvent): void {
   const image = target.closest<HTMLElement>('[data-tessen-image]:not(a *)');
   const { sourceStart, sourceEnd } = image?.closest<HTMLElement>('.source-block')?.dataset ?? {};
   if (image && state.mode === 'source' && sourceStart === sourceEnd) {
+    focusActiveDocumentSurface();
     void selectImageBlock(Number(sourceStart), image);
     return;
   }

@@ -41,6 +41,11 @@ const FIELD_ACTIONS: ToolbarActions = {
 
 /** Runs what the buttons of a toolbar stand for, by the name in their attribute. */
 function wireActions(toolbar: HTMLElement, attribute: string, actions: ToolbarActions): void {
+  toolbar.addEventListener('mousedown', (event) => {
+    // The editor keeps the focus, and with it the keys for undo.
+    const isField = event.target instanceof Element && event.target.closest('input, select');
+    if (!isField) event.preventDefault();
+  });
   toolbar.addEventListener('click', (event) => {
     // A click beside the toolbar would close it.
     event.stopPropagation();
@@ -56,8 +61,8 @@ export function wireLiveToolbars(): void {
   wireActions(linkPopover, 'data-link-action', LINK_ACTIONS);
   wireActions(frontmatterFieldPopover, 'data-frontmatter-field-action', FIELD_ACTIONS);
   frontmatterFieldPopover.addEventListener('change', ({ target }) => {
-    if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) {
-      updateActiveFrontmatterFieldValue(target.value);
-    }
+    const isControl = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
+    // A date that is half typed has no value yet.
+    if (isControl && !target.validity.badInput) updateActiveFrontmatterFieldValue(target.value);
   });
 }

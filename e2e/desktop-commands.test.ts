@@ -22,10 +22,7 @@ beforeAll(async () => {
   folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-commands-')));
   const notes = path.join(folder, 'notes');
   await mkdir(notes);
-  await writeFile(
-    path.join(notes, 'README.md'),
-    `# All: notes\n\n${LONG}\n[The end](${LAST_LINK})\n`,
-  );
+  await writeFile(path.join(notes, 'README.md'), `# All: notes\n\n${LONG}`);
   await writeFile(path.join(notes, 'second.md'), '# The second\n');
   await runGitCommand(notes, ['init', '--quiet', '--template=', '-b', 'main']);
   app = await startDesktopApp(folder, ['--repo', notes]);
@@ -50,14 +47,20 @@ test('menu and keys reach the workbench', async () => {
   await page().waitForSelector('[data-tree-item]:focus');
 });
 
-test('a long document is printed to its end', async () => {
+test('a long document is printed to the word that was typed last', async () => {
   const file = path.join(folder, 'notes.pdf');
+  const editor = app.page().locator('.cm-content');
+  app.type('key Control+s');
+  await editor.click();
+  await app.page().keyboard.press('Control+End');
+  await app.page().keyboard.insertText(`\n[The end](${LAST_LINK})\n`);
   app.type('menu File > Export PDF...');
   await vi.waitFor(() => expect(app.output()).toContain('All- notes.pdf'), PATIENCE);
   app.type(file);
   await vi.waitFor(async () => {
     expect(await readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
   }, PATIENCE);
+  await editor.waitFor();
 });
 
 test('a link that starts the app again opens in the running one', async () => {

@@ -73,6 +73,12 @@ test('another repository that opens meanwhile is not printed', async () => {
   expect(shell.calls).not.toContainEqual(['page.printPdf']);
 });
 
+test('a text that cannot be saved is not printed, and the page tells why', async () => {
+  shell.answers.run = () => ({ failure: 'The disk is full.' });
+  await exportCurrentDocumentPdf();
+  expect(told()).toEqual([expect.objectContaining({ detail: 'The disk is full.' })]);
+});
+
 test('without a document there is nothing to print', async () => {
   shell.answers.run = () => null;
   await exportCurrentDocumentPdf();

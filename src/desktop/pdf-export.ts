@@ -1,13 +1,20 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord } from '../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../public/settings-preferences.js';
 import { ask, askWhereToSave } from './dialogs.js';
 import { runInPage } from './run-in-page.js';
 import type { ShellWindow } from './shell/types.js';
 import { isWorkbenchActive, liveMainWindow, state } from './state.js';
 import { desktopText } from './text.js';
 
-const PREPARE_FUNCTION = `() => window.corvanePreparePdfExport?.() ?? null`;
+/** Not every shell tells why a script has failed, so the reason comes as an answer. */
+const PREPARE_FUNCTION = `async () => {
+  try {
+    return (await window.corvanePreparePdfExport?.()) ?? null;
+  } catch ({ message }) {
+    return { failure: message };
+  }
+}`;
 const FINISH_FUNCTION = `(metadata) => window.corvaneFinishPdfExport?.(metadata)`;
 
 /** The page writes what was typed, draws the whole document and waits for its pictures. */
@@ -37,6 +44,14 @@ export function pdfFileName({ title, path: documentPath }: PdfExportMetadata): s
     .replace(/^\.+$/, '');
   const shortName = NAME_START.exec(name)?.[0] ?? DEFAULT_NAME;
   return /\.pdf$/i.test(shortName) ? shortName : `${shortName}.pdf`;
+}
+
+/** Null when no document is shown. */
+async function preparePage({ page }: ShellWindow): Promise<PdfExportMetadata | null> {
+  const answer = await runInPage(page, PREPARE_FUNCTION, [], { timeoutMs: PREPARE_LIMIT_MS });
+  if (isPdfExportMetadata(answer)) return answer;
+  if (isRecord(answer) && 'failure' in answer) throw new Error(trimmedText(answer.failure));
+  return null;
 }
 
 type Result = 'success' | 'cancel' | 'error';
@@ -72,11 +87,11 @@ export async function exportCurrentDocumentPdf(): Promise<void> {
   const window = liveMainWindow();
   if (!window || !isWorkbenchActive() || isExporting) return;
   isExporting = true;
-  let metadata: unknown = null;
+  let metadata: PdfExportMetadata | null = null;
   let result: Result;
   try {
-    metadata = await runInPage(window.page, PREPARE_FUNCTION, [], { timeoutMs: PREPARE_LIMIT_MS });
-    if (!isPdfExportMetadata(metadata)) {
+    metadata = await preparePage(window);
+    if (!metadata) {
       await ask({
         type: 'info',
         message: desktopText('dialog.openDocumentForPdf'),

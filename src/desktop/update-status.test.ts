@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { normalizeDesktopConfig } from './config.js';
 import { createMemoryShell } from './shell/memory.js';
 import { beginState, state } from './state.js';
-import { showDesktopUpdateStatus, translateDesktopUpdateStatus } from './update-status.js';
+import {
+  showDesktopUpdateStatus,
+  syncDesktopUpdateStatus,
+  translateDesktopUpdateStatus,
+} from './update-status.js';
 
 test('a page without a place for updates gets a notice; automatic failures are tried again', async () => {
   const shell = createMemoryShell({ folder: '/data' });
@@ -37,4 +41,7 @@ test('a page without a place for updates gets a notice; automatic failures are t
   isTaken = true;
   await showDesktopUpdateStatus({ state: 'current', message: '' });
   expect(scripts().at(-1)).toContain('tessen-desktop-update-status');
+  expect(scripts().at(-1)).not.toContain('repeated');
+  await syncDesktopUpdateStatus();
+  expect(scripts().at(-1)).toContain('"repeated":true');
 });

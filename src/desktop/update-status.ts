@@ -16,7 +16,8 @@ const TOAST_FUNCTION = `(text, durationMs) => {
     Object.assign(toast, { id, role: 'status', ariaLive: 'polite' });
     toast.style.cssText = 'position: fixed; z-index: 2147483647; inset: 20px 0 auto; width: fit-content;' +
       'max-width: min(520px, 80vw); margin: 0 auto; padding: 10px 16px; border-radius: 10px;' +
-      'background: #24262b; color: #fff; font: 13px/1.5 system-ui; box-shadow: 0 8px 24px #0004;';
+      'background: #24262b; color: #fff; font: 13px/1.5 system-ui;' +
+      'box-shadow: 0 0 0 1px #fff2, 0 8px 24px #0004;';
     document.body.append(toast);
   }
   toast.textContent = text;
@@ -45,16 +46,20 @@ export function translateDesktopUpdateStatus(): void {
   if (message) state.desktopUpdateStatus = { ...status, message };
 }
 
+function sendStatus(status: UpdateStatus): Promise<boolean> {
+  return sendRendererEvent('tessen-desktop-update-status', status);
+}
+
 /** Tells a page that was just loaded how it stands. */
 export function syncDesktopUpdateStatus(): Promise<boolean> {
-  return sendRendererEvent('tessen-desktop-update-status', state.desktopUpdateStatus);
+  return sendStatus({ ...state.desktopUpdateStatus, repeated: true });
 }
 
 /** Every step of an update comes here. The workbench shows it; over other pages lies a short notice. */
 export async function showDesktopUpdateStatus(status: UpdateStatus): Promise<void> {
   state.desktopUpdateStatus = { ...status };
   if (status.state === 'error' && !status.manual) state.updateCheckScheduler?.retrySoon();
-  const isShown = await syncDesktopUpdateStatus();
+  const isShown = await sendStatus(status);
   await state.settingsCenter?.refresh();
   const text = desktopUpdateStatusMessage(status);
   const window = liveMainWindow();

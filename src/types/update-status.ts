@@ -13,4 +13,6 @@ export interface UpdateStatus {
   readonly manual?: boolean;
   readonly message: string;
   readonly detail?: string;
+  /** Said again to a page that was just loaded: it is no news for its reader. */
+  readonly repeated?: true;
 }

@@ -6,6 +6,7 @@ import { hideChartTooltips } from '../document/content.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { isWaiting, latePartsIn } from '../document/late-parts.js';
 import { commitOpenCell } from '../editing/editor-host.js';
+import { refreshCurrentDocument } from './refresh-document.js';
 import { setMode } from './set-mode.js';
 import { flushPendingSourceSync } from './writing/save.js';
 
@@ -32,20 +33,34 @@ async function waitForPdfExportSurface(): Promise<void> {
   await nextAnimationFrame();
 }
 
+/** The preview follows a save by itself, but the paper cannot wait for it. */
+async function showSavedText(): Promise<void> {
+  let refreshId: number;
+  do {
+    refreshId = state.documentRefreshId + 1;
+    await refreshCurrentDocument();
+    // Another refresh that began meanwhile has overtaken this one.
+  } while (state.documentRefreshId > refreshId);
+}
+
 /** Gets the shown document ready to be printed; null without one. */
 async function preparePdfExport(): Promise<PdfExportMetadata | null> {
-  const { currentDocument, mode: restoreMode } = state;
-  if (!currentDocument) return null;
+  const { mode: restoreMode } = state;
+  if (!state.currentDocument) return null;
   commitOpenCell();
   try {
     await flushPendingSourceSync();
   } catch (error) {
     throw new Error('Source sync failed before PDF export.', { cause: error });
   }
+  await showSavedText();
   hideChartTooltips();
   setMode('preview', passing);
   await waitForPdfExportSurface();
-  return { path: currentDocument.path, title: currentDocument.title, restoreMode };
+  const { currentDocument } = state;
+  return (
+    currentDocument && { path: currentDocument.path, title: currentDocument.title, restoreMode }
+  );
 }
 
 function finishPdfExport(metadata?: Partial<PdfExportMetadata> | null): void {

@@ -40,6 +40,6 @@ export function handleDesktopUpdateStatusEvent(event: Event): void {
   if (!takeOver(event)) return;
   const status: UpdateStatus = event.detail;
   renderSidebarUpdateStatus(status);
-  const message = desktopUpdateStatusMessage(status);
+  const message = status.repeated ? '' : desktopUpdateStatusMessage(status);
   if (message) showCopyToast(message);
 }

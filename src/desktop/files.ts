@@ -1,6 +1,33 @@
 import { randomUUID } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { textProperty } from '../server/external-command.js';
+
+const HELD_FILE_PATIENCE_MS = process.platform === 'win32' ? 10_000 : 0;
+
+/**
+ * Moves a file or a folder. Windows refuses while another program holds one of the two, and that is
+ * usual: antivirus programs look at everything new, and a process that has ended lets go of its
+ * files a moment later.
+ */
+export async function moveWhenFree(
+  from: string,
+  to: string,
+  { move = rename, patienceMs = HELD_FILE_PATIENCE_MS } = {},
+): Promise<void> {
+  const end = performance.now() + patienceMs;
+  for (;;) {
+    try {
+      await move(from, to);
+      return;
+    } catch (error) {
+      const isHeld = ['EACCES', 'EBUSY', 'EPERM'].includes(textProperty(error, 'code'));
+      if (!isHeld || performance.now() >= end) throw error;
+    }
+    await wait(100);
+  }
+}
 
 /** Fails when there is a file already. */
 export async function writeNewFile(file: string, content: string | Uint8Array): Promise<void> {
@@ -20,7 +47,7 @@ export async function replaceFile(file: string, content: string | Uint8Array): P
   const beside = path.join(path.dirname(file), name);
   try {
     await writeNewFile(beside, content);
-    await rename(beside, file);
+    await moveWhenFree(beside, file);
   } finally {
     await rm(beside, { force: true });
   }

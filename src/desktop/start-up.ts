@@ -42,7 +42,7 @@ export function startDesktop(shell: Shell): void {
   });
   const installation = prepareWindowsAppInstall();
   if (installation.status !== 'current') {
-    void runWindowsAppInstall(installation);
+    runWindowsAppInstall(installation).catch(handleDesktopStartupFailure);
     return;
   }
   if (!shell.lockInstance()) {

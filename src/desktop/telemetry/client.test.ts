@@ -118,6 +118,21 @@ test('a day is summed up when it is over, and uploads catch up after a failure',
   });
 });
 
+test('a day goes on counting after a flight back over the date line', async () => {
+  const telemetry = client();
+  await telemetry.initialize();
+  telemetry.recordRepositoryOpened('/repositories/plans/.git');
+  clock += 24 * HOUR;
+  telemetry.recordRepositoryOpened('/repositories/plans/.git');
+  clock -= 24 * HOUR;
+  telemetry.recordLaunch();
+  await telemetry.queueDailySummary();
+  expect(telemetry.snapshot()?.queue.events.at(-1)?.properties).toMatchObject({
+    summary_date: '2026-03-05',
+    launch_count: 1,
+  });
+});
+
 test('large queues leave in several requests', async () => {
   const telemetry = client();
   await telemetry.initialize();

@@ -54,9 +54,11 @@ export function dailySummaryProperties(
   repositoryLastUsed: Readonly<Record<string, string>>,
 ): Fields {
   const since = shiftLocalDate(day.localDate, -29);
-  const recentlyUsed = Object.values(repositoryLastUsed).filter(
-    (date) => since <= date && date <= day.localDate,
-  );
+  const recentlyUsed = Object.entries(repositoryLastUsed)
+    .filter(([, date]) => since <= date && date <= day.localDate)
+    .map(([key]) => key);
+  // A repository of that day may have been opened again since.
+  const repositories = new Set([...recentlyUsed, ...Object.keys(day.repositoryKeys)]);
   return {
     summary_id: day.summaryId,
     summary_date: day.localDate,
@@ -67,7 +69,7 @@ export function dailySummaryProperties(
     repository_open_count: day.repositoryOpenCount,
     repository_switch_count: day.repositorySwitchCount,
     distinct_repository_count: Object.keys(day.repositoryKeys).length,
-    rolling_30d_distinct_repository_count: recentlyUsed.length,
+    rolling_30d_distinct_repository_count: repositories.size,
     worktree_switch_count: day.worktreeSwitchCount,
     mode_minutes: day.modeMinutes,
     ...(day.activityDurationContract !== '' && {

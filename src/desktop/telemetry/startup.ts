@@ -2,8 +2,9 @@ import { normalizeRendererTelemetryAction } from '../../../public/telemetry.js';
 import { BUILD_INFO } from '../../build-info.js';
 import { corvaneEnvironmentValue } from '../../environment.js';
 import { saveDesktopUsageAnalyticsEnabled } from '../config.js';
+import { shellPlatform } from '../shell/platform.js';
 import { liveMainWindow, state } from '../state.js';
-import { WINDOWS_INSTALL_CONFIRM_ARGUMENTS } from '../updates/windows-install-confirmation.js';
+import { isInstallConfirmation } from '../updates/windows-install-confirmation.js';
 import { isDeepLink } from '../updates/windows-update-arguments.js';
 import { createTelemetryActivityTracker } from './activity-sampler.js';
 import { createTelemetryClient, type TelemetryClient } from './client.js';
@@ -17,9 +18,7 @@ const CHECKPOINT_DELAY_MS = 30_000;
 export function telemetryEntryKind(
   args: readonly string[],
 ): 'windows_bootstrap' | 'deep_link' | 'manual' {
-  const isConfirmation = (argument: string) =>
-    WINDOWS_INSTALL_CONFIRM_ARGUMENTS.some((prefix) => argument.startsWith(prefix));
-  if (args.some(isConfirmation)) return 'windows_bootstrap';
+  if (args.some(isInstallConfirmation)) return 'windows_bootstrap';
   return args.some(isDeepLink) ? 'deep_link' : 'manual';
 }
 
@@ -48,6 +47,7 @@ async function startUploads(client: TelemetryClient): Promise<void> {
 /** Counts the use of the app where the user agreed. The app starts whatever becomes of it. */
 export async function initializeDesktopTelemetry(): Promise<void> {
   const { shell } = state;
+  const platform = shellPlatform(shell);
   try {
     const usageAnalyticsEnabled = await settleConsent();
     const endpoint = corvaneEnvironmentValue(process.env, 'TELEMETRY_ENDPOINT');
@@ -56,7 +56,9 @@ export async function initializeDesktopTelemetry(): Promise<void> {
         isPackaged: shell.packaged,
         buildInfo: BUILD_INFO,
         usageAnalyticsEnabled,
+        platform,
       }),
+      platform,
       userDataDir: shell.path('userData'),
       buildInfo: BUILD_INFO,
       osVersion: shell.systemVersion,

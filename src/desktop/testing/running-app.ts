@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
+import { createMemoryShell, type MemoryShell, type MemoryShellOptions } from '../shell/memory.js';
 import type { MessageBox } from '../shell/types.js';
 import { startDesktop } from '../start-up.js';
 import { state } from '../state.js';
@@ -17,14 +17,16 @@ interface StartOptions {
   readonly args?: readonly string[];
   /** What the system hands over while the app starts. */
   readonly links?: readonly string[];
+  /** What kind of app it is; one from the sources where nothing is said. */
+  readonly build?: Pick<MemoryShellOptions, 'packaged' | 'platform' | 'version'>;
 }
 
 /** Starts the app without a screen, with its user data in the folder. */
 export async function startApp(
   folder: string,
-  { args = [], links = [] }: StartOptions = {},
+  { args = [], links = [], build = {} }: StartOptions = {},
 ): Promise<RunningApp> {
-  const shell = createMemoryShell({ folder, argv: ['corvane', ...args] });
+  const shell = createMemoryShell({ ...build, folder, argv: ['corvane', ...args] });
   const asked: string[] = [];
   const choices: string[] = [];
   shell.answers.messageBox = ({ message, buttons, cancelId = 0 }: MessageBox) => {

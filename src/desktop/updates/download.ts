@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { rename } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { moveWhenFree } from '../files.js';
 import type { UpdateManifest } from './types.js';
 
 /** The package of a release, and what it must be once it is here. */
@@ -57,5 +57,5 @@ export async function downloadArchive(
   );
   if (digest.digest('hex') !== sha256) throw new Error(`${name} SHA-256 verification failed.`);
   if (size > 0 && received !== size) throw new Error(`${name} file size verification failed.`);
-  await rename(partialFile, archive);
+  await moveWhenFree(partialFile, archive);
 }

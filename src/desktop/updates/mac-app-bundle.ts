@@ -96,7 +96,8 @@ export async function runningMacAppProcessIds(
 ): Promise<number[]> {
   const resolved = path.resolve(appPath);
   const roots = [resolved, await realpath(resolved).catch(() => resolved)];
-  const { stdout } = await run('ps', ['-axo', 'pid=,command=']);
+  // Without "ww" long paths are cut.
+  const { stdout } = await run('ps', ['-axwwo', 'pid=,command=']);
   return stdout.split('\n').flatMap((line) => {
     const [, id, command = ''] = /^\s*(\d+)\s+(.+)$/.exec(line) ?? [];
     const isOfApp = roots.some((root) => command.startsWith(`${root}/Contents/`));

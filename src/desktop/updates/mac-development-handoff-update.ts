@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { access, constants, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import {
@@ -224,6 +224,8 @@ export async function prepareMacDevelopmentHandoffUpdate(
   const { launchArgs = process.argv.slice(1), fetchFn = fetch, run = runMacTool } = options;
   const handoff = requireReceipt(options.handoff);
   const targetAppPath = await requireAppFolder('installed', options.targetAppPath);
+  // Run from a disk image, an app cannot be replaced: each quit would only start it again.
+  await access(targetAppPath, constants.W_OK);
   const artifact = requireArtifact(options.manifest);
   const cache = macDevelopmentHandoffCachePaths({ userDataDir: options.userDataDir, handoff });
   const request = JSON.stringify([handoff, artifact, targetAppPath, launchArgs]);

@@ -18,7 +18,7 @@ const jobLabel = macShipItJobLabelForBuildInfo(official);
 
 /** A cache with three packages, of which the state names one. */
 async function useCache(state: (updateRoot: string) => object | string) {
-  const homeDir = await mkdtemp(path.join(tmpdir(), 'corvane-updater-'));
+  const homeDir = await mkdtemp(path.join(tmpdir(), 'corvane-updatér-'));
   onTestFinished(() => rm(homeDir, { recursive: true }));
   const { updateRoot, stateFile } = macUpdateCachePaths({ homeDir, jobLabel });
   for (const folder of ['update.a', 'update.b', 'other']) {
@@ -30,16 +30,19 @@ async function useCache(state: (updateRoot: string) => object | string) {
   return { homeDir, jobLabel, updateRoot, stateFile };
 }
 
+/** As macOS writes it, with accents apart from their letters. */
+const addressOf = (file: string) => pathToFileURL(file.normalize('NFD')).href;
+
 const staged = (updateRoot: string, bundle = 'update.a/Corvane.APP') => ({
-  updateBundleURL: pathToFileURL(path.join(updateRoot, bundle)).href,
-  targetBundleURL: pathToFileURL('/Applications/My notes.app').href,
+  updateBundleURL: addressOf(path.join(updateRoot, bundle)),
+  targetBundleURL: addressOf('/Applications/My café.app'),
   useUpdateBundleName: true,
   launchAfterInstallation: true,
 });
 
 test('the new version takes the place of the running app, under its name', async () => {
   const cache = await useCache((root) => staged(root));
-  await preserveMacUpdateAppPath({ ...cache, targetAppPath: '/Applications/My notes.app/' });
+  await preserveMacUpdateAppPath({ ...cache, targetAppPath: '/Applications/My café.app/' });
   expect(JSON.parse(await readFile(cache.stateFile, 'utf8'))).toEqual({
     ...staged(cache.updateRoot),
     useUpdateBundleName: false,
@@ -72,7 +75,7 @@ test.each([
   ],
 ])('a state that %s installs nothing', async (_, state, message) => {
   const cache = await useCache(state);
-  const targetAppPath = '/Applications/My notes.app';
+  const targetAppPath = '/Applications/My café.app';
   await expect(preserveMacUpdateAppPath({ ...cache, targetAppPath })).rejects.toThrow(message);
   const { removed } = await pruneObsoleteMacUpdatePackages(cache);
   expect(removed).toHaveLength(message === 'another App path' ? 1 : 0);
@@ -84,7 +87,7 @@ test('a state behind a link is none', async () => {
   await writeFile(elsewhere, JSON.stringify(staged(cache.updateRoot)));
   await rm(cache.stateFile);
   await symlink(elsewhere, cache.stateFile);
-  const targetAppPath = '/Applications/My notes.app';
+  const targetAppPath = '/Applications/My café.app';
   await expect(preserveMacUpdateAppPath({ ...cache, targetAppPath })).rejects.toThrow('regular');
 });
 

@@ -24,6 +24,11 @@ interface CacheOptions {
   readonly files?: FileOperations;
 }
 
+/** The system writes accented letters in addresses in two parts, and in most other places in one. */
+function absolutePath(file: string): string {
+  return path.resolve(file).normalize();
+}
+
 /** The install job's label names its cache folder. */
 export function macShipItJobLabelForBuildInfo(buildInfo: BuildInfo): string {
   if (buildInfo.distribution !== 'official') return COMMUNITY_MAC_SHIPIT_JOB_LABEL;
@@ -41,7 +46,7 @@ export function macUpdateCachePaths({ homeDir, jobLabel }: Omit<CacheOptions, 'f
   if (!/^[a-z\d]+(?:[.-][a-z\d]+)*$/i.test(label)) {
     throw new Error('Invalid macOS ShipIt job label.');
   }
-  const updateRoot = path.resolve(homeDir, 'Library/Caches', label);
+  const updateRoot = absolutePath(path.join(homeDir, 'Library/Caches', label));
   return { updateRoot, stateFile: path.join(updateRoot, 'ShipItState.plist') };
 }
 
@@ -50,7 +55,7 @@ function pathOfFileUrl(value: unknown): string {
   const text = trimmedText(value);
   if (!URL.canParse(text) || new URL(text).protocol !== 'file:') return '';
   try {
-    return path.resolve(fileURLToPath(text));
+    return absolutePath(fileURLToPath(text));
   } catch {
     return '';
   }
@@ -91,7 +96,7 @@ export async function preserveMacUpdateAppPath({
   if (stagedDirectory === '') {
     throw new Error('The staged macOS update is outside the official ShipIt cache.');
   }
-  if (pathOfFileUrl(state.targetBundleURL) !== path.resolve(targetAppPath)) {
+  if (pathOfFileUrl(state.targetBundleURL) !== absolutePath(targetAppPath)) {
     throw new Error('The staged macOS update targets another App path.');
   }
 
@@ -144,7 +149,7 @@ export async function pruneObsoleteMacUpdatePackages({
   let complete = true;
   for (const entry of entries) {
     if (!entry.isDirectory() || !entry.name.startsWith('update.')) continue;
-    const folder = path.join(updateRoot, entry.name);
+    const folder = absolutePath(path.join(updateRoot, entry.name));
     const staged = await findStaged();
     preserved = staged || preserved;
     if (staged === '') complete = false;

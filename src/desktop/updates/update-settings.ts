@@ -12,6 +12,7 @@ import {
   updateChannelForBuildInfo,
   type UpdateFeedAddress,
 } from './feed.js';
+import { isPortableWindowsApp } from './windows-layout.js';
 
 /** What of the program and the machine decides on updates, fixed for a run. */
 export interface UpdateSettings {
@@ -39,7 +40,6 @@ export function updateSettings({
   const handoffTarget = developmentHandoffTarget({ buildInfo, isPackaged, platform });
   const trackChannel = handoffTarget?.channel ?? updateChannelForBuildInfo(buildInfo);
   const chosenChannel = isPackaged ? '' : corvaneEnvironmentValue(environment, 'UPDATE_CHANNEL');
-  const isPortable = corvaneEnvironmentValue(environment, 'PORTABLE') === '1';
 
   const disabledReason = (): string => {
     if (handoffTarget) return '';
@@ -52,7 +52,8 @@ export function updateSettings({
 
   return {
     disabledReason: disabledReason(),
-    isSupported: platform === 'darwin' || (platform === 'win32' && !isPortable),
+    isSupported:
+      platform === 'darwin' || (platform === 'win32' && !isPortableWindowsApp(environment)),
     handoffTarget,
     releaseTrack: handoffTarget?.releaseTrack ?? releaseTrackForBuildInfo(buildInfo),
     feed: {

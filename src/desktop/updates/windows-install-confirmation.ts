@@ -12,6 +12,10 @@ export const WINDOWS_INSTALL_CONFIRM_ARGUMENTS: readonly string[] = [
   '--tessen-install-confirm=',
 ];
 
+export function isInstallConfirmation(argument: string): boolean {
+  return WINDOWS_INSTALL_CONFIRM_ARGUMENTS.some((prefix) => argument.startsWith(prefix));
+}
+
 const PATIENCE_MS = 30_000;
 const POLL_MS = 100;
 
@@ -20,9 +24,7 @@ export function windowsInstallConfirmationPath(
   args: readonly string[],
   { localAppData }: { readonly localAppData: string },
 ): string {
-  const isConfirmation = (argument: string) =>
-    WINDOWS_INSTALL_CONFIRM_ARGUMENTS.some((prefix) => argument.startsWith(prefix));
-  const argument = args.find(isConfirmation);
+  const argument = args.find(isInstallConfirmation);
   if (argument === undefined || localAppData === '') return '';
   const file = win32.resolve(argument.slice(argument.indexOf('=') + 1));
   const { installParent } = windowsInstalledAppPaths({ localAppData });

@@ -1,6 +1,7 @@
 import { win32 } from 'node:path';
 import { isRecord } from '../../../public/settings-preferences.js';
 import { compareAppVersions } from '../../versions.js';
+import { isInstallConfirmation } from './windows-install-confirmation.js';
 import type { InstallSystem } from './windows-install-system.js';
 import {
   shouldBootstrapWindowsApp,
@@ -92,7 +93,10 @@ export function windowsAppBootstrapPlan({
     : legacyInstallations.find(({ installRoot }) => system.exists(installRoot));
   const installedVersion = readWindowsInstalledVersion(legacy ?? installed, system);
   const waitForPid = windowsUpdateWaitProcessId(givenArgs);
-  const args = withoutWindowsUpdateArguments(givenArgs);
+  // An app that an earlier installation started still has that one's confirmation among its arguments.
+  const args = withoutWindowsUpdateArguments(givenArgs).filter(
+    (argument) => !isInstallConfirmation(argument),
+  );
   const beside = (name: string) => win32.join(installed.installParent, name);
   return {
     status: planStatus(version, installedVersion, { isInstalled, isLegacy: legacy !== undefined }),

@@ -1,6 +1,7 @@
 import type * as fs from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runExternalCommand } from '../../server/external-command.js';
+import { moveWhenFree } from '../files.js';
 import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../processes.js';
 
 export interface StartedApp {
@@ -44,7 +45,7 @@ export function installSystem(files: typeof fs): InstallSystem {
       await promises.mkdir(folder, { recursive: true });
     },
     copyFolder: (from, to) => promises.cp(from, to, { recursive: true }),
-    move: promises.rename,
+    move: (from, to) => moveWhenFree(from, to, { move: promises.rename }),
     remove: (file) => promises.rm(file, { recursive: true, force: true, maxRetries: 3 }),
     async start(program, args) {
       const app = await startDetachedProcess(program, args);

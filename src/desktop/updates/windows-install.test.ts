@@ -24,7 +24,13 @@ function planOf({ system }: Machine, options: Partial<WindowsBootstrapOptions> =
     portable: false,
     execPath: `${PACKAGE}\\Corvane.exe`,
     localAppData: LOCAL_APP_DATA,
-    args: ['--corvane-update-wait-pid=12', '--repo', 'C:\\notes', 'corvane://open?repo=x'],
+    args: [
+      '--corvane-update-wait-pid=12',
+      '--corvane-install-confirm=C:\\of-the-last-update',
+      '--repo',
+      'C:\\notes',
+      'corvane://open?repo=x',
+    ],
     processId: 99,
     version: '3.0.2',
     system,
@@ -165,9 +171,14 @@ test('wherever the machine stops, one whole version is left, and the package end
     });
     const plan = installPlan(machine);
     await tryUpdate(plan, system);
-    const left =
+    const left = async () =>
       (await machine.wholeVersion(APP)) || (await machine.wholeVersion(plan.previousRoot));
-    expect(left, `after step ${last}`).not.toBe('');
+    expect(await left(), `after step ${last}`).not.toBe('');
+
+    // Windows gives the numbers of its processes again.
+    const copyFolder = () => Promise.reject(new Error('The disk is full.'));
+    await tryUpdate(installPlan(machine), { ...machine.system, copyFolder });
+    expect(await left(), `after step ${last}, and another failure`).not.toBe('');
 
     const again = installPlan(machine, { processId: 100 });
     expect(await tryUpdate(again, machine.system)).toBe(true);

@@ -67,7 +67,8 @@ async function copyPackage(
 ): Promise<void> {
   await system.makeFolder(installed.installParent);
   await system.remove(stagingRoot);
-  await system.remove(previousRoot);
+  // Where no app is in place, an installation that was cut short has left the only one there.
+  if (system.exists(installed.installRoot)) await system.remove(previousRoot);
   await system.copyFolder(sourceRoot, stagingRoot);
   for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(stagingRoot, name));
 }

@@ -4,6 +4,7 @@ import { saveDesktopDevelopmentHandoff } from '../config.js';
 import { ask } from '../dialogs.js';
 import { createDesktopTranslator } from '../localization.js';
 import { saveDesktopPreferenceValues } from '../renderer-storage.js';
+import { shellPlatform } from '../shell/platform.js';
 import { quitAfterClosingServer } from '../shutdown.js';
 import { state } from '../state.js';
 import { recordTelemetryUpdateState } from '../telemetry/startup.js';
@@ -37,6 +38,7 @@ export function installUpdateController(): void {
   const controller = createDesktopUpdateController({
     buildInfo: BUILD_INFO,
     isPackaged: shell.packaged,
+    platform: shellPlatform(shell),
     updater: shell.mac?.updater,
     translate: (key, values) =>
       createDesktopTranslator(state.desktopRepositoryState.preferences, { app: shell })(
@@ -44,7 +46,7 @@ export function installUpdateController(): void {
         values,
       ),
     async showMessage(message, detail) {
-      await ask({ type: 'info', message, detail, buttons: [desktopText('dialog.close')] });
+      await ask({ type: 'info', message, detail, buttons: [desktopText('common.ok')] });
     },
     showUpdateStatus: (status) => void showDesktopUpdateStatus(status),
     recordUpdateState: recordTelemetryUpdateState,

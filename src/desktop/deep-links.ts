@@ -44,6 +44,7 @@ async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): P
 
 /** Opens what a command line or a link names. Whatever fails, the app goes on. */
 export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
+  if (state.isQuitting) return;
   try {
     await ('share' in request ? openSharedDesktopRequest(request) : openRequest(request));
   } catch (error) {

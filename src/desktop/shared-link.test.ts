@@ -20,7 +20,9 @@ function requestFor(rev: string): SharedOpenRequest {
 test('a shared document opens as it was shared, and local changes stay', async () => {
   const posted = listenToHandoffs();
   const { user, colleague, folder } = await createFixture();
-  const { asked, choose, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  const { shell, asked, choose, shownPage } = await startApp(folder, {
+    args: ['--repo', user.root],
+  });
   await user.write('a.md', 'mine\n');
   const rev = await colleague.publish({ [FILE]: 'two\n' });
 
@@ -35,9 +37,21 @@ test('a shared document opens as it was shared, and local changes stay', async (
   expect([await user.read(FILE), await user.read('a.md')]).toEqual(['two\n', 'mine\n']);
   expect(shownPage()).toContain(`file=${FILE}`);
 
-  await user.write(FILE, 'three\n');
+  // What somebody types is a local change too, once the page has saved it.
+  let answer: object | null = { file: FILE, message: 'The disk is full.' };
+  shell.answers.run = async (script) => {
+    if (!script.includes('corvaneSaveEdits')) return script.includes('is-workbench-loading');
+    if (!answer) await user.write(FILE, 'typed\n');
+    return answer;
+  };
+  await openSharedDesktopRequest(requestFor(rev));
+  answer = null;
   choose('Sync and Open');
   await openSharedDesktopRequest(requestFor(rev));
+  expect(asked.slice(2)).toEqual([
+    'Could not open the shared link',
+    'Sync local changes before opening the shared content',
+  ]);
   expect(await user.git('status', '--porcelain')).toBe('');
   expect(await user.git('log', '-1', '--format=%s', 'origin/main')).toBe(
     'Sync local files before opening a shared link',

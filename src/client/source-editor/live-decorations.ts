@@ -11,6 +11,7 @@ import type { TextRange } from '../../types/source-lines.js';
 import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import { hiddenText } from './hidden-text.js';
 import type { LiveSection } from './live-blocks.js';
+import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
   LIST_MARKER_CLASS,
   liveClassForLine,
@@ -140,6 +141,7 @@ export const liveMarkdown: Extension = [
   editedLinesFollowPresses,
   livePreviews,
   previewLineNumbers,
+  headingNumbersAreLevel,
   hiddenText,
   previewEntry,
   ViewPlugin.fromClass(LiveLines, { decorations: ({ decorations }) => decorations }),

@@ -54,6 +54,11 @@ export function liveMdxComponentForLine(text: string): { name: string; title: st
   return opening && { name: opening.name, title: opening.attributes['title'] ?? '' };
 }
 
+/** How large a line is written as a heading, from 1 to 3; 0 for any other line. */
+export function headingLevelOf(text: string): number {
+  return Math.min(HEADING.exec(text)?.[1]?.length ?? 0, 3);
+}
+
 /** The classes that give a line the look of its kind, empty for a plain one. */
 export function liveClassForLine(line: LiveLineContext): string {
   const { lineNumber, text } = line;
@@ -66,8 +71,8 @@ export function liveClassForLine(line: LiveLineContext): string {
   if (fenceOf(text)) return 'cm-live-code cm-live-code-fence';
   if (line.inCodeBlock) return 'cm-live-code';
   if (RULE.test(text)) return 'cm-live-horizontal-rule';
-  const level = HEADING.exec(text)?.[1]?.length;
-  if (level) return `cm-live-heading cm-live-heading-${Math.min(level, 3)}`;
+  const level = headingLevelOf(text);
+  if (level > 0) return `cm-live-heading cm-live-heading-${level}`;
   if (QUOTE.test(text)) return 'cm-live-blockquote';
   return LIST_ITEM.test(text) ? 'cm-live-list' : '';
 }

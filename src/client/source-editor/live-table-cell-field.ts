@@ -1,4 +1,5 @@
 import { createElement } from '../../../public/app/core/create-element.js';
+import type { LostRow } from './live-table-lost-row.js';
 import type { CellPosition } from './live-table-source.js';
 
 /** The text field that stands in a cell while the cell's source is edited. */
@@ -9,6 +10,8 @@ export interface CellField extends CellPosition {
   readonly rendered: readonly Node[];
   /** The cell's source when the field was opened. */
   readonly source: string;
+  /** Set once somebody else deleted the row. */
+  readonly lostRow?: LostRow;
 }
 
 interface CellFieldHandlers {

@@ -10,6 +10,7 @@ import {
   placeCellInput,
   showRenderedCell,
 } from './live-table-cell-field.js';
+import { lostRowOf, paragraphAtLostRow, returnRow } from './live-table-lost-row.js';
 import { closeLiveTableToolbarMenus } from './live-table-palette.js';
 import { renderedCell } from './live-table-preview.js';
 import { showTableSelection } from './live-table-selection.js';
@@ -116,7 +117,7 @@ export function createTableEditing(
       commit: commitCell,
       cancel: () => leave({ commit: false }),
       leave: () => {
-        if (field?.input === input) leaveCell(field);
+        if (field?.input === input) leaveCell();
       },
     });
     field = { ...position, cell, input, source, rendered: placeCellInput(cell, input) };
@@ -139,7 +140,32 @@ export function createTableEditing(
     return taken !== null;
   }
 
+  /** What was typed into a row outlives it: the row comes back, or the text stands for itself. */
+  function rescueText(): void {
+    const view = getView();
+    if (!view || !field?.lostRow) return;
+    const { lostRow, ...open } = field;
+    const { input, source, column } = open;
+    const text = input.value.trim();
+    if (text === source || text === '') return;
+    const { doc } = view.state;
+    const returned = returnRow(doc, lostRow);
+    if (returned) {
+      const { changes, startLine, row } = returned;
+      view.dispatch({ changes, userEvent: 'table' });
+      field = { ...open, startLine, row };
+      selection = selectionOfCell({ startLine, row, column });
+      return;
+    }
+    field = null;
+    const changes = paragraphAtLostRow(doc, lostRow, text);
+    const anchor = changes.from + changes.insert.trimEnd().length;
+    view.dispatch({ changes, selection: { anchor }, scrollIntoView: true, userEvent: 'table' });
+    view.focus();
+  }
+
   function commitCell({ move = 0 }: { readonly move?: number } = {}): boolean {
+    rescueText();
     const taken = takeField();
     const view = getView();
     if (!taken || !view) return false;
@@ -163,12 +189,14 @@ export function createTableEditing(
   }
 
   /** The field lost the focus, or a change of the document drew its table anew. */
-  function leaveCell(left: CellField): void {
+  function leaveCell(): void {
+    rescueText();
     const view = getView();
-    const { input } = left;
-    if (!view || (documentRoot.activeElement === input && documentRoot.hasFocus())) return;
+    if (!view || !field) return;
+    const { input } = field;
+    if (documentRoot.activeElement === input && documentRoot.hasFocus()) return;
     const isDrawn = input.isConnected;
-    const cell = isDrawn ? null : renderedCell(view.dom, left);
+    const cell = isDrawn ? null : renderedCell(view.dom, field);
     if (!cell) {
       commitCell();
       // Scrolled out of sight, the table took the focus along.
@@ -177,7 +205,7 @@ export function createTableEditing(
     }
     const { selectionStart, selectionEnd } = input;
     const caret = [selectionStart ?? 0, selectionEnd ?? 0] as const;
-    field = { ...left, cell, rendered: placeCellInput(cell, input, caret) };
+    field = { ...field, cell, rendered: placeCellInput(cell, input, caret) };
   }
 
   function clear({ commit = true }: { readonly commit?: boolean } = {}): void {
@@ -230,6 +258,10 @@ export function createTableEditing(
     },
 
     handleUpdate({ docChanged, startState, state, changes }) {
+      if (docChanged && field?.lostRow) {
+        const { source, position } = field.lostRow;
+        field = { ...field, lostRow: { source, position: changes.mapPos(position, -1) } };
+      }
       if (!docChanged || !selection) return;
       const change = { before: startState.doc, after: state.doc, changes };
       const { startLine, anchorRow, focusRow } = selection;
@@ -243,7 +275,10 @@ export function createTableEditing(
           focusRow: focus.row,
         };
       // Without its table a cell has no place: line 0 is none.
-      field = field && { ...field, ...(anchor ?? { startLine: 0 }) };
+      field = field && {
+        ...field,
+        ...(anchor ?? { startLine: 0, lostRow: lostRowOf(startState.doc, changes, field) }),
+      };
       scheduleRefresh();
     },
 

@@ -25,7 +25,7 @@ function movedLine({ before, after, changes }: TextChange, number: number): numb
 }
 
 /** The first line of the table that a line belongs to. */
-function tableStart(doc: Text, line: number): number | null {
+export function tableStart(doc: Text, line: number): number | null {
   let start = line;
   while (start > 1 && doc.line(start - 1).text.includes('|')) start -= 1;
   while (start <= line) {

@@ -108,6 +108,35 @@ describe('an open cell', () => {
   });
 });
 
+describe('a text that is typed while others delete its row', () => {
+  const type = async (newer: string) => {
+    await userEvent.click(cell(2, 0));
+    await userEvent.keyboard('i');
+    page.editor.setValue(newer, { preserveSelection: true });
+    await vi.waitFor(() => expect(page.editor.getValue()).toContain('Read'));
+  };
+
+  test.each([
+    ['in the middle', [ROWS[0], ROWS[2]], 1],
+    ['at the end', [ROWS[0]], 1],
+    ['alone', [], 0],
+  ])('brings the row back %s, and stays open', async (_place, rows, index) => {
+    const withTable = (lines: readonly unknown[]) =>
+      ['# Plan', '', ...HEADER, ...lines, '', 'The end.'].join('\n');
+    await type(withTable(rows));
+    await userEvent.keyboard('ly{Enter}');
+    expect(page.editor.getValue()).toBe(
+      withTable(rows.toSpliced(index, 0, '| Readily | Bo | yes |')),
+    );
+  });
+
+  test('stands for itself where the table is gone', async () => {
+    await type('# Plan\n\nThe end.');
+    await userEvent.keyboard('ly');
+    expect(page.editor.getValue()).toBe('# Plan\n\nReadily\n\nThe end.');
+  });
+});
+
 describe('selected cells', () => {
   test('take keys in place of the text at the cursor', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));

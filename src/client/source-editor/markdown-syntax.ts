@@ -7,7 +7,7 @@ import { indentNodeProp, Language, languageDataProp } from '@codemirror/language
 import { type Extension, Prec } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { styleTags, tags } from '@lezer/highlight';
-import { type MarkdownConfig, parser, Strikethrough } from '@lezer/markdown';
+import { type MarkdownConfig, parser, Strikethrough, TaskList } from '@lezer/markdown';
 
 const FENCE = '---';
 
@@ -47,6 +47,7 @@ const markdownLanguage = new Language(
       ],
     },
     Strikethrough,
+    TaskList,
     frontmatter,
   ]),
   [],

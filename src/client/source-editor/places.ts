@@ -14,6 +14,9 @@ type Places = Pick<
 /** How far below its upper edge the view begins for a reader. */
 const READING_OFFSET = 8;
 
+/** More than the space above the first line, which shows with it. */
+const ABOVE_DOCUMENT = 100;
+
 /** Where lines and rendered things of the document are on the page. */
 export function placesIn(view: EditorView): Places {
   const lineAt = (lineNumber: number) => {
@@ -26,7 +29,8 @@ export function placesIn(view: EditorView): Places {
     scrollToLine(lineNumber) {
       if (!Number.isInteger(lineNumber)) return;
       const { from } = lineAt(lineNumber);
-      view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: 0 }) });
+      const yMargin = from === 0 ? ABOVE_DOCUMENT : 0;
+      view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) });
     },
     visibleLine() {
       const { top, height } = view.scrollDOM.getBoundingClientRect();

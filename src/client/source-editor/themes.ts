@@ -77,6 +77,18 @@ const headingSize = (level: 1 | 2 | 3) => ({
   lineHeight: 'var(--document-heading-line-height)',
 });
 
+/** Space above a heading, in its own size. */
+const HEADING_SPACE = 0.45;
+
+/** Brings a heading's line number level with its first row. */
+const headingNumber = (level: 1 | 2 | 3) => {
+  const size = `var(--document-heading-${level}-size)`;
+  const row = `${size} * var(--document-heading-line-height)`;
+  return {
+    paddingBlockStart: `calc(${size} * ${HEADING_SPACE} + (${row} - var(--source-line-number-line-height)) / 2)`,
+  };
+};
+
 const liveTheme = inBothThemes({
   '.cm-content': {
     paddingBlockStart: 'var(--document-top-padding)',
@@ -88,7 +100,7 @@ const liveTheme = inBothThemes({
   '&:not(.cm-focused)': { '--active-line': 'transparent' },
 
   '.cm-live-heading': {
-    paddingBlock: '0.45em 0.16em',
+    paddingBlock: `${HEADING_SPACE}em 0.16em`,
     color: 'var(--text-strong)',
     fontWeight: '700',
   },
@@ -99,6 +111,9 @@ const liveTheme = inBothThemes({
     borderBlockEnd: 'var(--document-heading-border)',
   },
   '.cm-live-heading-3': headingSize(3),
+  '.cm-lineNumbers .cm-live-heading-number-1': headingNumber(1),
+  '.cm-lineNumbers .cm-live-heading-number-2': headingNumber(2),
+  '.cm-lineNumbers .cm-live-heading-number-3': headingNumber(3),
 
   '.cm-live-frontmatter': barred('1px solid var(--panel-border)'),
   '.cm-live-frontmatter-key': { color: 'var(--accent-text)', fontWeight: '720' },
@@ -165,6 +180,7 @@ const liveTheme = inBothThemes({
     fontFamily: MONOSPACED_FONT,
     fontWeight: '800',
   },
+  '.cm-live-horizontal-rule span': { color: 'inherit' },
   '.cm-live-horizontal-rule::after': {
     content: '""',
     display: 'inline-block',

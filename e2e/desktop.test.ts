@@ -31,14 +31,13 @@ test('the page takes its settings from the desktop app, and hands over the colou
     hasOutline: true,
   });
 
-  const change = (detail: object) =>
+  const tell = (event: string, detail: object) =>
     page.evaluate(
-      (preferences) =>
-        window.dispatchEvent(
-          new CustomEvent('tessen-desktop-preferences', { detail: preferences, cancelable: true }),
-        ),
-      detail,
+      ([name, payload]) =>
+        window.dispatchEvent(new CustomEvent(name, { detail: payload, cancelable: true })),
+      [`tessen-desktop-${event}`, detail] as const,
     );
+  const change = (detail: object) => tell('preferences', detail);
   const settings = { colorMode: 'light', documentFontSize: 20, documentOutlineCollapsed: true };
   expect(await change({ ...settings, resolvedLanguage: 'en' })).toBe(false);
   expect(await look()).toEqual({
@@ -47,6 +46,15 @@ test('the page takes its settings from the desktop app, and hands over the colou
     sidebar: 400,
     hasOutline: false,
   });
+
+  // A dialog keeps the keys of the app from what lies behind it.
+  await page.keyboard.press('Control+Shift+?');
+  const toggleOutline = () => tell('shortcut', { command: 'toggle-document-outline' });
+  expect(await toggleOutline()).toBe(false);
+  expect(await look()).toMatchObject({ hasOutline: false });
+  await page.keyboard.press('Escape');
+  await toggleOutline();
+  expect(await look()).toMatchObject({ hasOutline: true });
 
   const reloaded = page.waitForEvent('load');
   await change({ ...settings, resolvedLanguage: 'zh-CN' });

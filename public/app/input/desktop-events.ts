@@ -24,16 +24,17 @@ export function handleDesktopRepositoriesEvent(event: Event): void {
   if (takeOver(event)) showRepositoryPanel(event.detail);
 }
 
-/** While the panel of repositories is open, nothing behind it hears of keys. */
+/** While a dialog or the panel of repositories is open, nothing behind it hears of keys. */
 export function handleDesktopShortcutEvent(event: Event): void {
   if (!takeOver(event)) return;
+  const { repositoryPanel, appDialog, gitSyncPanel } = elements;
   const action: ShortcutAction | RepositoryPanelAction = event.detail;
   const isForPanel =
     action.command === 'repository-panel-open-another' ||
     action.command === 'repository-panel-switch-shortcut';
-  const isPanelOpen = !elements.repositoryPanel.hidden;
-  if (isForPanel && isPanelOpen) runPanelShortcut(action);
-  if (!isForPanel && !isPanelOpen) runAppShortcut(action);
+  const isCovered = [repositoryPanel, appDialog, gitSyncPanel].some((cover) => !cover.hidden);
+  if (isForPanel && !repositoryPanel.hidden) runPanelShortcut(action);
+  if (!isForPanel && !isCovered) runAppShortcut(action);
 }
 
 export function handleDesktopUpdateStatusEvent(event: Event): void {

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { chmod, readFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import { hostname } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
+import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { BUILD_INFO, normalizeBuildInfo } from '../build-info.js';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
@@ -12,10 +13,15 @@ import { listeningPort } from '../server/http/listen.js';
 import { saveDesktopUsageAnalyticsEnabled } from './config.js';
 import { state } from './state.js';
 import { startApp } from './testing/running-app.js';
+import { macShipItJobLabelForBuildInfo, macUpdateCachePaths } from './updates/mac-updater-cache.js';
 import { zipArchive } from './updates/testing/zip-archive.js';
 
 /** The hosted service on this machine: it has one release, and takes down what the app tells of its use. */
-async function useHostedService(version: string, archive: Buffer) {
+async function useHostedService(
+  version: string,
+  platform: string,
+  archive: Buffer = Buffer.alloc(0),
+) {
   const told: string[] = [];
   const service = createServer((request, response) => {
     const base = `http://${request.headers.host}`;
@@ -24,9 +30,9 @@ async function useHostedService(version: string, archive: Buffer) {
       sha256: createHash('sha256').update(archive).digest('hex'),
       size: archive.length,
     };
-    const feed = { releaseTrack: 'public', channel: 'stable', platform: `win32-${process.arch}` };
+    const feed = { releaseTrack: 'public', channel: 'stable', platform };
     switch (request.url ?? '') {
-      case `/updates/stable/${feed.platform}/latest.json`:
+      case `/updates/stable/${platform}/latest.json`:
         response.end(JSON.stringify({ ...feed, version, files: { zip } }));
         break;
       case '/package.zip':
@@ -49,15 +55,14 @@ async function useHostedService(version: string, archive: Buffer) {
 }
 
 /** Makes this process an installed official build, as far as the app can tell. */
-function pretendInstalledBuild(localAppData: string, serviceUrl: string): void {
+function pretendInstalledBuild(program: string, serviceUrl: string): void {
   const build = { ...BUILD_INFO };
   const { execPath } = process;
   Object.assign(
     BUILD_INFO,
     normalizeBuildInfo({ version: '3.0.1', buildId: 'b1', distribution: 'official' }),
   );
-  process.execPath = path.join(localAppData, 'Corvane/app/Corvane.exe');
-  vi.stubEnv('LOCALAPPDATA', localAppData);
+  process.execPath = program;
   vi.stubEnv('CORVANE_UPDATE_BASE_URL', `${serviceUrl}/updates`);
   vi.stubEnv('CORVANE_TELEMETRY_ENDPOINT', `${serviceUrl}/events`);
   vi.stubEnv('CI', '');
@@ -73,9 +78,10 @@ test('an installed app tells numbers of its use, and starts the next version whe
   const startedFile = path.join(folder, 'started');
   const program = `#!/bin/sh\nprintf '%s\\n' "$@" > '${startedFile}.part'\nmv '${startedFile}.part' '${startedFile}'\n`;
   const archive = zipArchive([{ name: 'Corvane 3.1.0/Corvane.exe', text: program }]);
-  const service = await useHostedService('3.1.0', archive);
+  const service = await useHostedService('3.1.0', `win32-${process.arch}`, archive);
   const localAppData = path.join(folder, 'Local App Data');
-  pretendInstalledBuild(localAppData, service.url);
+  pretendInstalledBuild(path.join(localAppData, 'Corvane/app/Corvane.exe'), service.url);
+  vi.stubEnv('LOCALAPPDATA', localAppData);
   const userDataDir = path.join(folder, 'tessen');
   await saveDesktopUsageAnalyticsEnabled({ userDataDir, enabled: true });
 
@@ -105,4 +111,41 @@ test('an installed app tells numbers of its use, and starts the next version whe
   for (const name of [hostname(), folder, path.basename(user.root), 'a.md']) {
     expect(told).not.toContain(name);
   }
+});
+
+test('on macOS the system’s updater gets the next version, and replaces the app where it stands', async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-official-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const service = await useHostedService('3.1.0', 'darwin-universal');
+  const app = path.join(folder, 'My Apps/Notes.app');
+  pretendInstalledBuild(path.join(app, 'Contents/MacOS/Corvane'), service.url);
+  vi.stubEnv('HOME', folder);
+  const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
+  onTestFinished(() => log.mockRestore());
+  const jobLabel = macShipItJobLabelForBuildInfo(BUILD_INFO);
+  const { updateRoot, stateFile } = macUpdateCachePaths({ homeDir: folder, jobLabel });
+  const staged = {
+    updateBundleURL: pathToFileURL(path.join(updateRoot, 'update.a/Corvane.app')).href,
+    targetBundleURL: pathToFileURL(app).href,
+  };
+  await mkdir(updateRoot, { recursive: true });
+  await writeFile(stateFile, JSON.stringify({ ...staged, useUpdateBundleName: true }));
+
+  const { shell } = await startApp(folder, {
+    build: { packaged: true, platform: 'darwin', version: '3.0.1' },
+  });
+  expect(shell.choose('Corvane', 'Check for Updates...')).toBe(true);
+  const feed = `${service.url}/updates/stable/darwin-universal/releases/3.0.1`;
+  await vi.waitFor(() => expect(shell.calls).toContainEqual(['updater.setFeed', feed]));
+  shell.tellUpdater('downloaded', 'Corvane 3.1.0', '');
+
+  shell.quit();
+  await vi.waitFor(() => expect(shell.calls).toContainEqual(['updater.quitAndInstall']), 5000);
+  expect(JSON.parse(await readFile(stateFile, 'utf8'))).toEqual({
+    ...staged,
+    useUpdateBundleName: false,
+  });
+  expect(shell.calls).not.toContainEqual(['exit', 0]);
+  shell.tellUpdater('error', new Error('It cannot be installed.'));
+  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
 });

@@ -85,10 +85,16 @@ test('an installed app tells numbers of its use, and starts the next version whe
   const userDataDir = path.join(folder, 'tessen');
   await saveDesktopUsageAnalyticsEnabled({ userDataDir, enabled: true });
 
+  const workingFolder = process.cwd();
+  onTestFinished(() => process.chdir(workingFolder));
+  await mkdir(path.dirname(process.execPath), { recursive: true });
+  process.chdir(path.dirname(process.execPath));
   const { shell, asked } = await startApp(folder, {
     args: ['--repo', user.root],
     build: { packaged: true, platform: 'win32', version: '3.0.1' },
   });
+  // Else the next version could not take that folder.
+  expect(process.cwd()).toBe(folder);
   expect(shell.choose('File', 'Check for Updates...')).toBe(true);
   await vi.waitFor(() => expect(state.desktopUpdateStatus.state).toBe('downloaded'), 10_000);
   const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';

@@ -20,6 +20,7 @@ import { confirmWindowsAppLaunch } from './updates/windows-install-confirmation.
 import { prepareWindowsAppInstall, runWindowsAppInstall } from './updates/windows-install-run.js';
 import {
   installWindowsStartMenuShortcut,
+  leaveWindowsAppFolder,
   scheduleWindowsUpdateCacheCleanup,
 } from './updates/windows-upkeep.js';
 import { installUpdateController } from './updates/wiring.js';
@@ -40,6 +41,7 @@ export function startDesktop(shell: Shell): void {
     buildInfo: BUILD_INFO,
     mac: shell.mac,
   });
+  leaveWindowsAppFolder();
   const installation = prepareWindowsAppInstall();
   if (installation.status !== 'current') {
     runWindowsAppInstall(installation).catch(handleDesktopStartupFailure);

@@ -28,13 +28,14 @@ test('updates are looked for at the start, each hour, and when the user comes ba
   expect(checkForUpdates).toHaveBeenCalledTimes(3);
 });
 
-test('a failure is tried again once, then with the next regular check', async () => {
+test('a failure is tried again once, then with the hourly check', async () => {
   const checkForUpdates = vi.fn(async () => 'error');
   const schedule = createUpdateCheckScheduler({ checkForUpdates });
   schedule.start();
   await vi.advanceTimersByTimeAsync(5000);
   expect(schedule.retrySoon()).toBe(false);
   await vi.advanceTimersByTimeAsync(50 * MINUTE);
+  expect(await schedule.onActivate()).toBe('throttled');
   expect(checkForUpdates).toHaveBeenCalledTimes(2);
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
   expect(checkForUpdates).toHaveBeenCalledTimes(4);

@@ -27,7 +27,7 @@ export function createUpdateCheckScheduler<Result>({
   let interval: NodeJS.Timeout | undefined;
   let retryTimer: NodeJS.Timeout | undefined;
   let lastCheckAt = Number.NEGATIVE_INFINITY;
-  /** Whether the last failure had its retry: a bad package must not be fetched all day. */
+  /** Whether a failure had its retry. The next check is the hourly one: a bad package is large. */
   let hasRetried = false;
 
   const check = async (): Promise<Result | 'error'> => {
@@ -36,11 +36,15 @@ export function createUpdateCheckScheduler<Result>({
     if (result === 'error') retrySoon();
     return result;
   };
-  const checkIfDue = async () => {
-    if (!isStarted) return 'inactive';
-    if (now() - lastCheckAt < AUTOMATIC_UPDATE_CHECK_MIN_GAP_MS) return 'throttled';
+  const isDue = () => now() - lastCheckAt >= AUTOMATIC_UPDATE_CHECK_MIN_GAP_MS;
+  const checkHourly = () => {
+    if (!isDue()) return;
     hasRetried = false;
-    return check();
+    void check();
+  };
+  const checkForUser = async () => {
+    if (!isStarted) return 'inactive';
+    return hasRetried || !isDue() ? 'throttled' : check();
   };
   const retrySoon = () => {
     if (!isStarted || hasRetried) return false;
@@ -54,7 +58,7 @@ export function createUpdateCheckScheduler<Result>({
       if (isStarted) return;
       isStarted = true;
       startTimer = setTimeout(() => void check(), STARTUP_UPDATE_CHECK_DELAY_MS);
-      interval = setInterval(() => void checkIfDue(), AUTOMATIC_UPDATE_CHECK_INTERVAL_MS);
+      interval = setInterval(checkHourly, AUTOMATIC_UPDATE_CHECK_INTERVAL_MS);
     },
     stop() {
       isStarted = false;
@@ -62,8 +66,8 @@ export function createUpdateCheckScheduler<Result>({
       clearInterval(interval);
       clearTimeout(retryTimer);
     },
-    onActivate: checkIfDue,
-    onResume: checkIfDue,
+    onActivate: checkForUser,
+    onResume: checkForUser,
     checkManually: () => checkForUpdates({ manual: true }),
     retrySoon,
   };

@@ -1,5 +1,5 @@
 import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
@@ -44,12 +44,7 @@ const operations = (shell: MemoryShell) => shell.calls.map(([operation]) => oper
 
 test('an installation takes the lock, gives it to the new app, and ends', async () => {
   const { shell, plan } = await usePackage('echo > "${1#*=}"; sleep 1');
-  const folder = process.cwd();
-  onTestFinished(() => process.chdir(folder));
-  process.chdir(plan.sourceRoot);
   await runWindowsAppInstall(plan);
-  // Whoever works in the package's folder keeps it from being deleted.
-  expect(process.cwd()).toBe(homedir());
   const lock = operations(shell).filter((name) => /lock|exit/i.test(name));
   expect(lock).toEqual(['lockInstance', 'unlockInstance', 'exit']);
   expect(shell.calls.at(-1)).toEqual(['exit', 0]);

@@ -1,4 +1,3 @@
-import { homedir } from 'node:os';
 import { textProperty } from '../../server/external-command.js';
 import { shellPlatform } from '../shell/platform.js';
 import type { ShellWindow } from '../shell/types.js';
@@ -17,7 +16,7 @@ import {
   windowsInstallProgressHtml,
 } from './windows-install-progress.js';
 import { installSystem } from './windows-install-system.js';
-import { isInsideWindowsFolder, isPortableWindowsApp } from './windows-layout.js';
+import { isPortableWindowsApp } from './windows-layout.js';
 
 type FailedPlan = { readonly status: 'error'; readonly error: unknown };
 
@@ -119,18 +118,6 @@ async function showFailure(
   await state.shell.messageBox(box, window);
 }
 
-/**
- * Windows neither moves nor deletes the folder that a process works in. This one has got it from who
- * started it, and passes it on to its window's processes and to the installed app.
- */
-function leaveAppFolders({ sourceRoot, installed }: WindowsInstallPlan): void {
-  const folder = process.cwd();
-  const isInTheWay = [sourceRoot, installed.installRoot].some((appFolder) =>
-    isInsideWindowsFolder(folder, appFolder),
-  );
-  if (isInTheWay) process.chdir(homedir());
-}
-
 /** Installs, or starts what is installed, and ends the process. */
 export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan): Promise<void> {
   const { shell } = state;
@@ -140,7 +127,6 @@ export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan
     return endWithErrorBox('windows.prepareFailedTitle', text);
   }
 
-  leaveAppFolders(plan);
   // Before anything else: no other start may come in between.
   const needsLock = windowsBootstrapNeedsExclusiveLock(plan);
   let hasLock = needsLock && shell.lockInstance();

@@ -1,8 +1,11 @@
+import { win32 } from 'node:path';
 import { state } from '../state.js';
 import { desktopText } from '../text.js';
 import { holdsInstallation, removeInstallation } from './windows-install.js';
 import { installSystem, type InstallSystem } from './windows-install-system.js';
 import {
+  isInsideWindowsFolder,
+  isPortableWindowsApp,
   isSameWindowsPath,
   type WindowsAppData,
   windowsInstalledAppPaths,
@@ -17,6 +20,16 @@ function installedAppData(): WindowsAppData | null {
   const { LOCALAPPDATA: localAppData, APPDATA: roamingAppData } = process.env;
   if (!shell.windows || !shell.packaged || !localAppData) return null;
   return { localAppData, ...(roamingAppData && { roamingAppData }) };
+}
+
+/**
+ * Windows neither moves nor deletes a folder that a process works in, and whatever this one starts
+ * works where it does. So it must not be the app's own folder, which the next update replaces.
+ */
+export function leaveWindowsAppFolder(): void {
+  if (!installedAppData() || isPortableWindowsApp(process.env)) return;
+  const appFolder = win32.dirname(process.execPath);
+  if (isInsideWindowsFolder(process.cwd(), appFolder)) process.chdir(state.shell.path('appData'));
 }
 
 /** Also gives an existing one the current language. Without it the app can still be started. */

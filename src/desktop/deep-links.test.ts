@@ -51,18 +51,19 @@ test('of the links that come while the app starts, the last one opens', async ()
 
 test('an unknown repository is asked for until the right folder comes', async () => {
   const { user, colleague, folder } = await useGitFixture({ github: REPOSITORY });
-  const { shell, asked, choose, shownPage } = await startApp(folder);
-  const open = () => openDesktopRequest(parseDesktopArgs([LINK.replace('a.md', 'README.md')]));
-
-  await open();
+  const link = LINK.replace('a.md', 'README.md');
+  const { shell, asked, choose, shownPage } = await startApp(folder, { args: [link] });
   expect(asked).toEqual(['This repository has not been added to Corvane']);
+  const operations = shell.calls.map(([operation]) => operation);
+  // There is something to see behind the question, and after it.
+  expect(operations.indexOf('page.load')).toBeLessThan(operations.indexOf('messageBox'));
   expect(shownPage()).toMatch(/^data:/);
 
   await colleague.git('remote', 'set-url', 'origin', 'git@github.com:owner/other.git');
   const folders = [folder, colleague.root, user.root];
   shell.answers.chooseFolder = () => folders.shift() ?? '';
   choose('Choose Local Repository…', 'Choose Again', 'Choose Again');
-  await open();
+  await openDesktopRequest(parseDesktopArgs([link]));
   expect(asked.slice(2)).toEqual([
     'The selected folder is not a usable Git repository',
     'The selected repository does not match this link',

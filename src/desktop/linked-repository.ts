@@ -3,7 +3,11 @@ import { findRepoRoot } from '../server/repository/paths.js';
 import { findGithubRepositoryRoot } from '../server/repository/repositories.js';
 import { ask, askForFolder } from './dialogs.js';
 import { repositorySelectionErrorMessage } from './repository-errors.js';
-import type { DeepLinkFailureReason, RequestFailure } from './request-ends.js';
+import {
+  type DeepLinkFailureReason,
+  fillEmptyWindow,
+  type RequestFailure,
+} from './request-ends.js';
 import { state } from './state.js';
 import { desktopLanguage, desktopText } from './text.js';
 
@@ -98,6 +102,7 @@ export async function requestDeepLinkRepository(
   request: LinkedRepository,
 ): Promise<LinkedRepositoryChoice> {
   const { repository, worktree } = request;
+  await fillEmptyWindow();
   const wantsToChoose = worktree
     ? await offer(
         'dialog.chooseLocalRepository',

@@ -4,7 +4,7 @@ import { showHomePage } from './home-page.js';
 import type { DesktopOpenRequest } from './open-request.js';
 import { state } from './state.js';
 import { confirmDesktopHandoff, logDesktopHandoff } from './web-handoff.js';
-import { focusMainWindow } from './window.js';
+import { ensureMainWindow, focusMainWindow } from './window.js';
 
 export type DeepLinkFailureReason = (typeof DEEP_LINK_FAILURE_REASONS)[number];
 
@@ -47,14 +47,21 @@ export async function recordFailure(
   }
 }
 
-/** Brings back what the user saw before; at the start of the app that was nothing yet. */
+/**
+ * At its start the app has shown nothing yet. No question, long wait or end of a request leaves the
+ * window empty.
+ */
+export async function fillEmptyWindow(): Promise<void> {
+  if (state.isQuitting || state.isRepositoryTransitioning) return;
+  const url = ensureMainWindow().page.url();
+  if (url === '' || url === 'about:blank') await showHomePage();
+}
+
 export async function endWithoutDocument(
   request: DesktopOpenRequest,
   failure: RequestFailure,
 ): Promise<void> {
-  if (!state.activeServer && !state.isRepositoryTransitioning) {
-    await showHomePage({ errorState: state.currentHomeErrorState });
-  }
+  await fillEmptyWindow();
   focusMainWindow();
   await recordFailure(request, failure);
 }

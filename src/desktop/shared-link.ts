@@ -20,6 +20,7 @@ import {
   type DeepLinkFailureReason,
   endWithDocument,
   endWithoutDocument,
+  fillEmptyWindow,
   recordFailure,
   type RequestFailure,
 } from './request-ends.js';
@@ -272,6 +273,7 @@ async function prepareWorktree(request: SharedOpenRequest): Promise<string> {
   const { repository, file, rev } = request;
   const choice = await locateLinkedRepository({ repository });
   if (choice.status !== 'selected') throw new SharedOpenStop(choice);
+  await fillEmptyWindow();
   const main = await findMain(choice.repoRoot);
   await confirmSwitch(main);
   const document = { repoRoot: main.primary.root, file, rev };

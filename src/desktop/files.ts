@@ -4,7 +4,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { textProperty } from '../server/external-command.js';
 
-const HELD_FILE_PATIENCE_MS = process.platform === 'win32' ? 10_000 : 0;
+const HELD_FILE_PATIENCE_MS = process.platform === 'win32' ? 2000 : 0;
 
 /**
  * Moves a file or a folder. Windows refuses while another program holds one of the two, and that is

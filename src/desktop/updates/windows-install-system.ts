@@ -4,6 +4,9 @@ import { runExternalCommand } from '../../server/external-command.js';
 import { moveWhenFree } from '../files.js';
 import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../processes.js';
 
+/** An app is many files, of which an antivirus program may look at each. */
+const APP_PATIENCE_MS = 10_000;
+
 export interface StartedApp {
   readonly pid: number | undefined;
   /** It ended before anybody let go of it. */
@@ -45,7 +48,8 @@ export function installSystem(files: typeof fs): InstallSystem {
       await promises.mkdir(folder, { recursive: true });
     },
     copyFolder: (from, to) => promises.cp(from, to, { recursive: true }),
-    move: (from, to) => moveWhenFree(from, to, { move: promises.rename }),
+    move: (from, to) =>
+      moveWhenFree(from, to, { move: promises.rename, patienceMs: APP_PATIENCE_MS }),
     remove: (file) => promises.rm(file, { recursive: true, force: true, maxRetries: 3 }),
     async start(program, args) {
       const app = await startDetachedProcess(program, args);

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import {
@@ -105,6 +106,8 @@ export async function installPreparedMacDevelopmentHandoff({
     await launchApp(targetAppPath, launchArgs);
     await replacement.commit();
   } catch (error) {
+    // The old app starts again. Were the build still ready, each quit would only repeat this.
+    await rm(readyFile, { force: true }).catch(() => undefined);
     for (const step of undo) await step().catch(() => undefined);
     throw error;
   }

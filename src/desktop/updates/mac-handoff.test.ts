@@ -171,6 +171,9 @@ test('a build that ends at once gives way to the old one', async () => {
   const { readyFile } = await prepareMacDevelopmentHandoffUpdate(handoff);
   await expect(install(readyFile, macTools)).rejects.toThrow('exited before startup confirmation');
   expect(await started()).toEqual(['3.0.2 --repo /notes', '3.0.1 --repo /notes']);
+  // It is fetched again, instead of tried again at the next quit.
+  await prepareMacDevelopmentHandoffUpdate(handoff);
+  expect(handoff.countDownloads()).toBe(2);
 });
 
 test.each([

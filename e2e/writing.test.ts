@@ -116,6 +116,9 @@ test('who writes in a table cell goes on while another program changes the file'
   await page.click('#mode-live');
   await page.click('.cm-live-table td:has-text("Read")');
   await page.keyboard.type(' it');
+  // On a busy machine a program takes a while from emptying a file to writing it.
+  await write('README.md', '');
+  await page.waitForTimeout(150);
   await write('README.md', `Theirs.\n\n${table}| Write | Ann |\n`);
   await page.waitForSelector('.cm-line:has-text("Theirs.")');
   await page.keyboard.type(' now');

@@ -5,7 +5,7 @@ import type { RepositoryInfo } from '../../types/repository.js';
 import { datasetDependencyFingerprint } from '../datasets/datasets.js';
 import { sha256 } from '../hashes.js';
 import { type OpenablePath, resolveOpenablePath } from '../repository/paths.js';
-import { readDocumentText } from './document-text.js';
+import { readSettledDocumentText } from './document-text.js';
 
 export interface DocumentStatusOptions {
   /** The caller may edit. */
@@ -38,7 +38,9 @@ export async function openDocument(
   const document = await resolveOpenablePath(repo.root, file);
   const { absolutePath, relativePath, kind, fileStat } = document;
   const { text: source, isExact } =
-    kind === 'markdown' ? await readDocumentText(absolutePath) : { text: '', isExact: false };
+    kind === 'markdown'
+      ? await readSettledDocumentText(absolutePath)
+      : { text: '', isExact: false };
   const editable = document.editable && isExact;
   const status: DocumentStatus = {
     repo: repo.id,

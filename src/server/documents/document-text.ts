@@ -1,6 +1,11 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { queueWrite } from '../write-queue.js';
+
+/** Longer than a busy machine takes from emptying a file to writing its new text. */
+const EMPTIED_FILE_MS = 500;
+const LOOK_AGAIN_MS = 20;
 
 export interface DocumentText {
   /** With its byte-order mark, which a save must keep. */
@@ -15,6 +20,23 @@ export interface DocumentText {
 /** Waits for its turn among the writes, or it would read half of one. */
 export async function readDocumentText(absolutePath: string): Promise<DocumentText> {
   return decodeDocument(await queueWrite(absolutePath, () => readFile(absolutePath)));
+}
+
+/**
+ * For those who show the text: many programs empty a file before they write it, and an editor that
+ * followed them would lose the writer's place, and the table cell in which they write.
+ */
+export async function readSettledDocumentText(absolutePath: string): Promise<DocumentText> {
+  const document = await readDocumentText(absolutePath);
+  if (document.text !== '') return document;
+  const { mtimeMs } = await stat(absolutePath);
+  const end = Math.min(mtimeMs, Date.now()) + EMPTIED_FILE_MS;
+  while (Date.now() < end) {
+    await wait(LOOK_AGAIN_MS);
+    const later = await readDocumentText(absolutePath);
+    if (later.text !== '') return later;
+  }
+  return document;
 }
 
 export function decodeDocument(bytes: Buffer): DocumentText {

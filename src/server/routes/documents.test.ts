@@ -1,5 +1,6 @@
 import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { sha256 } from '../hashes.js';
 import { SALES_MANIFEST } from '../testing/sales-manifest.js';
@@ -41,6 +42,16 @@ test('a document comes with its page, its source and the text that was committed
     changeBaselineAvailable: true,
     changeBaselineSource: '',
   });
+});
+
+test('a file that another program has just emptied is read once its text is there', async () => {
+  const server = await useTestServer();
+  const file = path.join(server.root, 'README.md');
+  await writeFile(file, '');
+  const answer = server.ask('/api/document');
+  await wait(100);
+  await writeFile(file, 'new');
+  expect((await answer).json()).toMatchObject({ source: 'new' });
 });
 
 test('other files come as text where there is some to show', async () => {

@@ -2,6 +2,10 @@ import { execFile, type ExecFileOptionsWithStringEncoding } from 'node:child_pro
 import { stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 
+// Windows looks for a program in the working folder first, and that is a repository: a "git.exe" in it
+// must not run instead of Git.
+if (process.platform === 'win32') process.env['NoDefaultCurrentDirectoryInExePath'] = '1';
+
 /** How an outside program ended; callers decide by this instead of reading its output. */
 export const EXTERNAL_COMMAND_STATES = Object.freeze({
   OK: 'ok',

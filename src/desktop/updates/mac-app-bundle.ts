@@ -22,10 +22,13 @@ export type RunTool = (
   args: readonly string[],
 ) => Promise<{ readonly stdout: string; readonly stderr: string }>;
 
+/** The list of all processes is long. */
+const MAX_TOOL_OUTPUT = 16 * 1024 * 1024;
+
 /** The tool's own words say best why it failed. */
 export const runMacTool: RunTool = async (program, args) => {
   try {
-    return await runExternalCommand(program, args);
+    return await runExternalCommand(program, args, { maxBuffer: MAX_TOOL_OUTPUT });
   } catch (error) {
     const output = textProperty(error, 'stderr').trim() || textProperty(error, 'stdout').trim();
     throw output === '' ? error : new Error(output, { cause: error });

@@ -170,11 +170,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'There are no unpublished local files. Remote status is shown above.',
     '没有未发布的本地文件。远端状态显示在上方。',
   ],
-  'sync.agentTitle': ['AI Agent assistance required', '需要 AI Agent 协助'],
-  'sync.agentDetail': [
-    'Your local changes are preserved. You can hand this off to an AI Agent to finish syncing.',
-    '你的本地修改已保留，可以交给 AI Agent 继续完成同步。',
-  ],
+  'sync.agentTitle': ['This did not finish', '操作未完成'],
+  'sync.agentDetail': ['Everything that was saved is preserved.', '已保存的内容全部保留。'],
   'sync.recoveryTitle': ['Some of your changes were put aside', '您的部分修改被暂存在别处'],
   'sync.recoveryHelp': [
     'A merge was interrupted while it wrote them. They are safe in Git: the text below says how to bring them back, also to an AI Agent.',
@@ -182,8 +179,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'sync.resultTitle': ['Sync encountered a problem', '同步遇到异常'],
   'sync.resultHelp': [
-    'Copy the prompt and paste it into the AI Agent of your choice.',
-    '点击复制提示词，然后粘贴到你选择的 AI Agent 中继续处理。',
+    'Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
+    '请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
   ],
 
   'tree.emptyTitle': ['No matching files', '没有匹配的文件'],
@@ -469,8 +466,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'error.fileOperation': ['Could not complete the file operation.', '无法完成文件操作。'],
   'error.syncInvalidResponse': [
-    'The sync service returned an unreadable response.',
-    '同步服务返回了无法读取的响应。',
+    'The sync service returned an unreadable response. Your changes are saved on this computer; try again in a moment.',
+    '同步服务返回了无法读取的响应。你的修改已保存在本机，请稍后重试。',
   ],
   'error.sync': ['Sync failed.', '同步失败。'],
   'error.editorStillSaving': [
@@ -486,9 +483,9 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'The publishing service returned an unreadable response.',
     '发布服务返回了无法读取的响应。',
   ],
-  'error.publishUnavailable': [
-    'Could not connect to the local publishing service.',
-    '无法连接本地发布服务。',
+  'error.noServer': [
+    'Corvane does not answer. What was saved is on this computer. Start Corvane again, then try once more.',
+    'Corvane 没有响应。已保存的内容都在本机。请重新启动 Corvane，然后重试。',
   ],
   'error.saveImage': ['Could not save the image', '无法保存图片'],
   'error.readTargetDocument': ['Could not read the target document', '无法读取目标文档'],

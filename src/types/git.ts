@@ -97,7 +97,8 @@ export interface RemoteSyncCheckFailure {
   readonly code: 'no_branch' | 'no_remote_branch' | 'check_failed';
   readonly state: 'unavailable';
   readonly error: string;
-  readonly ahead: 0;
+  /** Commits of a branch that the remote does not have yet. */
+  readonly ahead: number;
   readonly behind: 0;
   readonly incomingFiles: readonly [];
   readonly incomingCount: 0;

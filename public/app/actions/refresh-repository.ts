@@ -116,12 +116,13 @@ async function fetchGitStatus(): Promise<GitStatusPayload | null> {
 export async function loadGitStatus(): Promise<void> {
   const previousChanges = state.gitChanges;
   const status = state.canEdit ? await fetchGitStatus() : null;
+  // Without an answer the changes still wait: nobody shall think that they were published.
   if (status) {
     applyRepositoryStatus(status);
     enforceCurrentRepoEditCapability();
     showRecoveryNotes(status.recovery);
+    state.gitChanges = status.changes;
   }
-  state.gitChanges = status?.changes ?? [];
   renderGitChangeToolbar();
   if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
 }

@@ -59,8 +59,10 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
   return [createElement('label', 'app-dialog-field', {}, [label, control])];
 }
 
-/** While a dialog is open the Tab key stays in it. */
-export function setPageInert(isInert: boolean): void {
+/** While one of the dialogs is open the Tab key stays in it. */
+export function updatePageInert(): void {
+  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
+  const isInert = [appDialog, gitSyncPanel, repositoryPanel].some(({ hidden }) => !hidden);
   for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
     region.inert = isInert;
   }
@@ -106,7 +108,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
 
   const previousFocus = document.activeElement;
   elements.appDialog.hidden = false;
-  setPageInert(true);
+  updatePageInert();
   // Keys that come before the dialog has the focus must not go into the document.
   if (previousFocus instanceof HTMLElement) previousFocus.blur();
   requestAnimationFrame(() => {
@@ -136,7 +138,7 @@ export function closeAppDialog(confirmed: boolean): void {
   );
   elements.appDialogFields.replaceChildren();
   elements.appDialogContent.replaceChildren();
-  setPageInert(false);
+  updatePageInert();
   if (dialog.previousFocus instanceof HTMLElement) {
     dialog.previousFocus.focus({ preventScroll: true });
   }

@@ -11,7 +11,7 @@ import {
   sidebarFavoritesForScope,
 } from '../../sidebar-favorites.js';
 import { storeLocally } from './preferences.js';
-import { apiUrl, postJson, requestJson } from './requests.js';
+import { apiUrl, noAnswer, postJson, requestJson } from './requests.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
 import { readStoredJson } from './stored-sessions.js';
@@ -43,7 +43,7 @@ export async function changeSidebarFavorites(change: FavoriteChange): Promise<vo
   if (state.sidebarFavoritesAvailable) {
     const answer = await postJson<FavoritesPayload>(apiUrl('/api/favorites'), change, {
       fallbackError: t('error.favoriteSave'),
-    });
+    }).catch(noAnswer(t('unsaved.noServer')));
     if (!answer.ok) throw new Error(answer.error);
     state.sidebarFavorites = normalizeSidebarFavorites(answer.data.favorites);
     return;

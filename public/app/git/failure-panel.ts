@@ -1,5 +1,5 @@
 import { writeClipboard } from '../core/clipboard.js';
-import { setPageInert } from '../core/dialog.js';
+import { updatePageInert } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -48,12 +48,14 @@ export function showGitSyncFailure(failure: GitFailure): void {
   hideUiTooltip();
   if (gitSyncPanel.hidden) previousFocus = document.activeElement;
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
-  elements.gitSyncResultHelp.textContent = failure.resultHelp || t('sync.resultHelp');
+  elements.gitSyncResultHelp.textContent =
+    failure.resultHelp || failure.error || t('sync.resultHelp');
   elements.gitSyncAgentPrompt.value = failure.agentPrompt || clientGitSyncAgentPrompt(failure);
   elements.gitSyncResult.hidden = false;
   gitSyncPanel.hidden = false;
-  setPageInert(true);
-  elements.gitSyncClose.focus();
+  updatePageInert();
+  // Somebody may be writing in a dialog above.
+  if (!state.activeDialog) elements.gitSyncClose.focus();
 }
 
 /** Tells once of changes that an interrupted merge put aside. */
@@ -69,7 +71,7 @@ export function showRecoveryNotes(notes: readonly string[] = []): void {
 export function closeGitSyncPanel(): void {
   if (gitSyncPanel.hidden) return;
   gitSyncPanel.hidden = true;
-  setPageInert(false);
+  updatePageInert();
   if (previousFocus instanceof HTMLElement) previousFocus.focus();
 }
 

@@ -54,7 +54,13 @@ const SURFACES: readonly Surface[] = [
 ];
 
 export function handleDocumentKeydown(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || event.composedPath().includes(elements.appDialog)) return;
+  const path = event.composedPath();
+  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
+  // They lie above all the others.
+  const isCovered = [appDialog, gitSyncPanel, repositoryPanel].some((panel) =>
+    path.includes(panel),
+  );
+  if (event.key !== 'Escape' || isCovered) return;
   const surface = SURFACES.find(({ isOpen }) => isOpen());
   if (!surface) return;
   event.preventDefault();

@@ -12,7 +12,7 @@ import {
 } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
-import { setPageInert } from '../core/dialog.js';
+import { updatePageInert } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { attachListDrag } from '../core/list-drag.js';
 import { closeFileActionMenu } from '../core/menu.js';
@@ -119,7 +119,7 @@ export function openPanel(items: readonly RepositoryPanelItem[]): void {
   state.repositoryPanelItems = items;
   panel.hidden = false;
   toggle.setAttribute('aria-expanded', 'true');
-  setPageInert(true);
+  updatePageInert();
   renderRepositoryPanel();
   requestAnimationFrame(() => {
     search.focus({ preventScroll: true });
@@ -141,7 +141,7 @@ export function closeRepositoryPanel({
   closeFileActionMenu({ restoreFocus: false });
   panel.hidden = true;
   toggle.setAttribute('aria-expanded', 'false');
-  setPageInert(false);
+  updatePageInert();
   state.repositoryPanelItems = [];
   state.repositoryPanelSelectedId = '';
   renderRepositoryPanel();

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { commandErrorText } from './git-error-text.js';
+import { commandErrorText, syncFailureHelp } from './git-error-text.js';
+import { failedAt, refusal } from './git-step.js';
 
 test('a failure reads as its meaning, then all that Git said', () => {
   const error = Object.assign(new Error('Command failed: git fetch'), {
@@ -9,7 +10,7 @@ test('a failure reads as its meaning, then all that Git said', () => {
   });
   expect(commandErrorText(error)).toBe(
     [
-      'The network or Git remote is temporarily unavailable. Sync has stopped.',
+      'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
       'fatal: Could not resolve host: github.com',
       'Command failed: git fetch',
       'Restored.',
@@ -18,4 +19,20 @@ test('a failure reads as its meaning, then all that Git said', () => {
   expect(commandErrorText(new Error('fatal: bad object'), { language: 'zh' })).toBe(
     'fatal: bad object',
   );
+});
+
+test('a writer reads first where their text is, and what to do next', () => {
+  const failedCommand = (stderr: string, code = 128) =>
+    Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, code });
+  const failures = [
+    [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
+    [
+      failedAt('push', failedCommand('! [remote rejected] main (protected)')),
+      /may publish to this/,
+    ],
+    [failedAt('rebase remote', failedCommand('', 1)), /the same lines.*yours on this computer/],
+    [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
+    [new Error('Nobody foresaw it'), /saved on this computer.*Try again/],
+  ] as const;
+  for (const [failure, help] of failures) expect(syncFailureHelp(failure)).toMatch(help);
 });

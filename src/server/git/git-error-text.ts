@@ -1,8 +1,10 @@
 import {
   type ExternalCommandState,
   externalCommandState,
+  isExternalCommandExit,
   textProperty,
 } from '../external-command.js';
+import { stepOf } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './sync/git-sync-messages.js';
 
 const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
@@ -18,19 +20,45 @@ const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
   invalid_output: 'state.invalidOutput',
 };
 
-function commandStateMessage(state: ExternalCommandState, language: MessageLanguage = {}): string {
-  return gitSyncTranslator(language)(STATE_MESSAGES[state]);
+const STEP_MEANINGS = new Map([
+  ['commit', 'help.commit'],
+  ['fetch', 'help.remote'],
+  ['push', 'help.push'],
+]);
+
+/** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
+function meaningOf(error: unknown, language: MessageLanguage): string {
+  const translate = gitSyncTranslator(language);
+  const step = textProperty(error, 'externalCommand') && stepOf(error);
+  // Git ends so when two versions do not fit together.
+  if (step === 'rebase remote' && isExternalCommandExit(error, 1))
+    return translate('help.conflict');
+  const stateMessage = translate(STATE_MESSAGES[externalCommandState(error)]);
+  const stepMeaning = STEP_MEANINGS.get(step);
+  return stateMessage || (stepMeaning ? translate(stepMeaning) : '');
 }
 
 /** What the user reads of a failed Git command: what it means, then all that Git said. */
 export function commandErrorText(error: unknown, language: MessageLanguage = {}): string {
+  const stderr = textProperty(error, 'stderr').trim();
+  const message = typeof error === 'string' ? error : textProperty(error, 'message');
   return [
-    commandStateMessage(externalCommandState(error), language),
-    textProperty(error, 'stderr').trim(),
+    meaningOf(error, language),
+    stderr,
     textProperty(error, 'stdout').trim(),
-    typeof error === 'string' ? error : textProperty(error, 'message'),
+    // The message of a failed command repeats what it said.
+    message.replace(stderr, '').trim(),
     textProperty(error, 'corvaneRecovery').trim(),
   ]
     .filter(Boolean)
     .join('\n');
+}
+
+/** What a writer reads first of a failed sync: where their text is, and what to do next. */
+export function syncFailureHelp(failure: unknown, language: MessageLanguage = {}): string {
+  const translate = gitSyncTranslator(language);
+  const isOwnDecision = stepOf(failure) !== '' && !textProperty(failure, 'externalCommand');
+  const reason = textProperty(failure, 'message');
+  if (isOwnDecision && reason) return translate('help.refused', { reason });
+  return meaningOf(failure, language) || translate('result.help');
 }

@@ -126,9 +126,9 @@ export async function prepareAutomaticRemoteMerge(): Promise<void> {
 async function prepareMerge(key: string, isCurrent: () => boolean): Promise<PreparedMerge | null> {
   const { head, remoteCommit, incomingFiles } = state.remoteSync;
   await flushPendingSourceSync();
+  const { sourceRevision } = state;
   await loadGitStatus();
   if (!isCurrent()) return null;
-  const { sourceRevision } = state;
   const answer = await postWorkflow<PreparedRemoteMerge | NoRemoteMerge>(
     '/api/git-prepare-remote-merge',
     {

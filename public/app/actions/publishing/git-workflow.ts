@@ -39,7 +39,7 @@ function errorOf(answer: object): string {
   return 'error' in answer && typeof answer.error === 'string' ? answer.error : t('error.sync');
 }
 
-/** Rejects when the server cannot be reached. */
+/** Rejects with a sentence for people when the server cannot be reached. */
 export async function postWorkflow<Success extends { readonly ok: true }>(
   pathname: string,
   body: object,
@@ -48,6 +48,8 @@ export async function postWorkflow<Success extends { readonly ok: true }>(
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
+  }).catch((cause: unknown) => {
+    throw new Error(t('error.noServer'), { cause });
   });
   return readWorkflow<Success>(response);
 }

@@ -31,7 +31,8 @@ async function mergeRemote(isCurrent: () => boolean): Promise<void> {
   }
   await loadGitStatus();
   if (answer.agentPrompt) showGitSyncFailure(answer);
-  else showCopyToast(answer.error);
+  // What Git said follows in further lines.
+  else showCopyToast(answer.error.split('\n')[0] ?? '');
 }
 
 /** The merge that the user asks for, after the automatic one could not be done. */

@@ -2,7 +2,7 @@ import type { RemoteSyncStatus } from '../../../../src/types/git.js';
 import { remoteSyncCheckDue, remoteSyncIntervalMs } from '../../../git-sync-ui.js';
 import { type RemoteAnswer, remoteRecordAfter } from '../../../remote-record.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
-import { apiUrl, requestJson } from '../../core/requests.js';
+import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { loadGitStatus } from '../refresh-repository.js';
@@ -16,13 +16,10 @@ async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
     locale: state.locale,
   });
   const checkedAt = new Date().toISOString();
-  try {
-    const answer = await requestJson<RemoteSyncStatus>(url, { cache: 'no-store' });
-    return answer.ok ? answer.data : { ok: false, error: answer.error, checkedAt };
-  } catch (error) {
-    const message = error instanceof Error ? error.message : t('error.sync');
-    return { ok: false, error: message, checkedAt };
-  }
+  const answer = await requestJson<RemoteSyncStatus>(url, { cache: 'no-store' }).catch(
+    noAnswer(t('error.noServer')),
+  );
+  return answer.ok ? answer.data : { ok: false, error: answer.error, checkedAt };
 }
 
 /** How the branch stands to the remote. A remote that is away hides no commits that wait for it. */

@@ -4,7 +4,7 @@ import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
 import { isMarkdownPath } from '../../core/paths.js';
-import { apiUrl, requestJson } from '../../core/requests.js';
+import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -42,9 +42,8 @@ async function requestPublication(file: string): Promise<PublishedLink | Workflo
   let response: Response;
   try {
     response = await fetch(shareUrl(file), { method: 'POST' });
-  } catch (error) {
-    const message = (error instanceof Error && error.message) || t('error.publishUnavailable');
-    return { ok: false, error: message, step: 'network', retryable: true };
+  } catch {
+    return { ok: false, error: t('error.noServer'), step: 'network', retryable: true };
   }
   return readWorkflow<PublishedLink>(response, t('error.publishInvalidResponse'));
 }
@@ -111,7 +110,7 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
       shareUrl(file),
       {},
       t('error.shareInvalidResponse'),
-    );
+    ).catch(noAnswer(t('error.noServer')));
     if (answer.ok) await copyLink(answer.data.url, file, 'toast.shareCopied');
     else await showShareLinkUnavailable(answer, file);
   } catch (error) {

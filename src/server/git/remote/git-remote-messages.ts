@@ -5,11 +5,19 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
   en: Object.freeze({
     'result.title': 'Remote merge needs attention',
     'result.help':
-      'Corvane left your local files uncommitted. Copy the prompt only if you want an AI Agent to continue.',
+      'Your text is as you left it, and nothing was merged. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
+    'help.conflict':
+      'Somebody else published changes to the same lines. Your text is as you left it, and theirs is safe at the remote. Hand the text below to an AI Agent or to somebody who knows Git, to bring them together.',
+    'help.diverged':
+      'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
+    'help.recovery':
+      'The merge stopped halfway, and not everything could be put back. Your text is kept in Git under the recovery ref below. Before you go on writing, hand the text below to an AI Agent or to somebody who knows Git.',
     'error.noBranch':
       'The current worktree is not on a branch, so Corvane cannot check its remote branch.',
-    'error.noOrigin': 'Git remote `origin` is not configured.',
-    'error.remoteBranchMissing': 'Remote branch origin/{branch} does not exist yet.',
+    'error.noOrigin':
+      'Git remote `origin` is not configured. Your changes are saved on this computer only.',
+    'error.remoteBranchMissing':
+      'Remote branch origin/{branch} does not exist yet. The first “Sync and publish” creates it.',
     'error.diverged':
       'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',
     'error.remoteChanged':
@@ -42,10 +50,17 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
   'zh-CN': Object.freeze({
     'result.title': '合并远端修改需要处理',
     'result.help':
-      'Corvane 会保留本地文件为未提交状态。只有需要 AI Agent 继续处理时，才复制下面的提示词。',
+      '你的文字保持原样，没有合并任何内容。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'help.conflict':
+      '其他人发布了对相同内容的修改。你的文字保持原样，对方的版本也完好地保存在远端。请把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
+    'help.diverged':
+      '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'help.recovery':
+      '合并中途停止，未能完全恢复。你的文字保存在 Git 的恢复引用中（见下文）。继续写作之前，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
     'error.noBranch': '当前工作树不在分支上，Corvane 无法检查对应的远端分支。',
-    'error.noOrigin': '尚未配置 Git 远端 `origin`。',
-    'error.remoteBranchMissing': '远端分支 origin/{branch} 尚不存在。',
+    'error.noOrigin': '尚未配置 Git 远端 `origin`。你的修改只保存在本机。',
+    'error.remoteBranchMissing':
+      '远端分支 origin/{branch} 尚不存在。第一次“同步并发布”时会创建它。',
     'error.diverged': '当前分支与 origin/{branch} 已经分叉。Corvane 没有改写任何一侧的历史。',
     'error.remoteChanged':
       '准备应用期间，已获取的远端版本发生了变化。Corvane 没有修改工作区，并会按较新的版本重新检查。',

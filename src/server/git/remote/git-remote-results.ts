@@ -85,6 +85,13 @@ function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {
   };
 }
 
+/** Where the writer's text is after a failure, and what to do next. */
+const HELP: Partial<Record<RemoteMergeFailureCode, string>> = {
+  conflict: 'help.conflict',
+  diverged: 'help.diverged',
+  recovery_required: 'help.recovery',
+};
+
 export function remoteMergeFailure(
   {
     repo,
@@ -107,7 +114,7 @@ export function remoteMergeFailure(
     error,
     files,
     resultTitle: translate('result.title'),
-    resultHelp: translate('result.help'),
+    resultHelp: translate(HELP[code] ?? 'result.help'),
     agentPrompt: needsAgent
       ? buildRemoteMergeAgentPrompt({ ...details, repo, files, step, error, locale })
       : '',

@@ -58,10 +58,12 @@ test('a check that cannot be made says why', async () => {
     behind: 0,
     incomingFiles: [],
   });
+  await user.commit({ 'new.md': '' });
   for (const refresh of [true, false]) {
     expect(await inspectRemoteSync({ repo: { ...repo, branch: 'new' }, refresh })).toMatchObject({
       code: 'no_remote_branch',
-      error: 'Remote branch origin/new does not exist yet.',
+      error: expect.stringMatching(/^Remote branch origin.new does not exist yet/),
+      ahead: 1,
     });
   }
   expect(await inspectRemoteSync({ repo, gitRunner: noGit, locale: 'zh-CN' })).toMatchObject({
@@ -71,6 +73,6 @@ test('a check that cannot be made says why', async () => {
   await user.git('remote', 'remove', 'origin');
   expect(await inspectRemoteSync({ repo })).toMatchObject({
     code: 'check_failed',
-    error: 'Git remote `origin` is not configured.',
+    error: expect.stringMatching(/^Git remote `origin` is not configured/),
   });
 });

@@ -17,6 +17,7 @@ import { type GitRunner, runGitCommand } from '../git-command.js';
 import { commandErrorText } from '../git-error-text.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
+import { countWaitingCommits } from '../sync/waiting-commits.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { failedAt, type GitStep, runnerAt, runStep, stepOf } from '../git-step.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
@@ -71,7 +72,7 @@ export async function inspectRemoteSync({
   const translate = remoteSyncTranslator({ locale, language });
   const { id, branch } = repo;
   const checkedAt = now().toISOString();
-  const unavailable = (code: RemoteSyncCheckFailure['code'], error: string) =>
+  const unavailable = (code: RemoteSyncCheckFailure['code'], error: string, ahead = 0) =>
     ({
       ok: false,
       repo: id,
@@ -80,7 +81,7 @@ export async function inspectRemoteSync({
       code,
       state: 'unavailable',
       error: error.trim(),
-      ahead: 0,
+      ahead,
       behind: 0,
       incomingFiles: [],
       incomingCount: 0,
@@ -119,8 +120,12 @@ export async function inspectRemoteSync({
       incomingCount: incomingFiles.length,
     };
   } catch (error) {
-    return reportsMissingBranch(error)
-      ? unavailable('no_remote_branch', translate('error.remoteBranchMissing', { branch }))
-      : unavailable('check_failed', commandErrorText(error, { locale: translate.locale }));
+    if (reportsMissingBranch(error)) {
+      const missing = translate('error.remoteBranchMissing', { branch });
+      // What a new branch holds is as unpublished as anything else.
+      const ahead = await countWaitingCommits({ repo, gitRunner }).catch(() => 0);
+      return unavailable('no_remote_branch', missing, ahead);
+    }
+    return unavailable('check_failed', commandErrorText(error, { locale: translate.locale }));
   }
 }

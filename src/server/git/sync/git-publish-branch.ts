@@ -1,7 +1,6 @@
 import type { GitSyncResult } from '../../../types/git.js';
 import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { commandErrorText } from '../git-error-text.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
   fetchRemoteBranch,
@@ -12,7 +11,7 @@ import {
 } from './git-publication.js';
 import { normalizeSelectedFiles } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
-import { refusal, runnerAt, stepOf } from '../git-step.js';
+import { refusal, runnerAt } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { syncSelectedFiles } from './git-sync.js';
 import { isOnlySyncAhead } from './waiting-commits.js';
@@ -61,12 +60,7 @@ export async function publishCurrentBranch({
     await verifyRemotePublication(context, head, gitRunner);
     if (!remote) await setUpstream(context, gitRunner);
     return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
-  } catch (error) {
-    return failurePayload({
-      ...context,
-      files: selection,
-      step: stepOf(error) || 'git',
-      error: commandErrorText(error, context),
-    });
+  } catch (failure) {
+    return failurePayload({ ...context, files: selection, failure });
   }
 }

@@ -8,7 +8,17 @@ import {
 const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
   en: Object.freeze({
     'result.title': 'Sync encountered a problem',
-    'result.help': 'Copy the prompt and paste it into the AI Agent of your choice.',
+    'result.help':
+      'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
+    'help.refused': 'Your changes are saved on this computer. {reason}',
+    'help.commit':
+      'Your changes are saved on this computer, but the checks of this repository did not accept them. The text below says what they found.',
+    'help.conflict':
+      'Somebody else published changes to the same lines. Both versions are safe: yours on this computer, theirs at the remote. Hand the text below to an AI Agent or to somebody who knows Git, to bring them together.',
+    'help.push':
+      'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
+    'help.remote':
+      'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',
     'error.selectFiles': 'Select at least one file to sync.',
     'error.noLocalChanges': 'There are no local file changes to sync.',
     'error.selectedFilesUnchanged': 'The selected files have no local changes: {files}',
@@ -46,16 +56,22 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
       'Git user.email is not configured. Run `git config --global user.email "you@example.com"` before syncing.',
     'error.originMissing':
       'Git remote `origin` is not configured. Clone the repository from GitHub or add an origin remote before syncing.',
-    'state.unavailable': 'Git was not found. Sync has stopped.',
-    'state.permissionDenied': 'Access to Git or the repository was denied. Sync has stopped.',
-    'state.unsupported': 'The installed Git does not support a command required for sync.',
-    'state.invalidContext': 'The current directory is no longer a usable Git worktree.',
-    'state.authenticationRequired': 'Git authentication failed. Sync has stopped.',
+    'state.unavailable':
+      'Git was not found. Your changes are saved on this computer; install Git to publish them.',
+    'state.permissionDenied':
+      'Access to Git or the repository was denied. Your changes are saved on this computer; ask for access, then try again.',
+    'state.unsupported':
+      'The installed Git is too old for this. Your changes are saved on this computer; install a newer Git to publish them.',
+    'state.invalidContext':
+      'This folder is no longer a usable Git worktree. Its files are as you left them; open the repository again.',
+    'state.authenticationRequired':
+      'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
     'state.networkUnavailable':
-      'The network or Git remote is temporarily unavailable. Sync has stopped.',
-    'state.interrupted': 'The Git command was interrupted before it completed. Sync has stopped.',
+      'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
+    'state.interrupted':
+      'Git was interrupted before it had finished. Your changes are saved on this computer; try again.',
     'state.invalidOutput':
-      'Git returned a result that Corvane could not recognize. Sync has stopped.',
+      'Git gave an answer that Corvane does not understand. Your changes are saved on this computer; try again.',
     'prompt.title': 'Please resolve this Corvane sync failure:',
     'prompt.repository': 'Repository: {repo}',
     'prompt.repositoryPath': 'Repository path: {path}',
@@ -72,7 +88,15 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
   }),
   'zh-CN': Object.freeze({
     'result.title': '同步遇到异常',
-    'result.help': '点击复制提示词，然后粘贴到你选择的 AI Agent 中继续处理。',
+    'result.help':
+      '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'help.refused': '你的修改已保存在本机。{reason}',
+    'help.commit': '你的修改已保存在本机，但没有通过此仓库的检查。下面的文字说明了检查结果。',
+    'help.conflict':
+      '其他人发布了对相同内容的修改。两个版本都完好：你的在本机，对方的在远端。请把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
+    'help.push':
+      '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
+    'help.remote': '你的修改已保存在本机，但远端没有正常响应。请检查网络和访问权限，然后重试。',
     'error.selectFiles': '请选择需要同步的文件。',
     'error.noLocalChanges': '当前没有需要同步的本地文件改动。',
     'error.selectedFilesUnchanged': '选中文件没有本地改动：{files}',
@@ -105,14 +129,16 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
       '尚未配置 Git user.email。请先运行 `git config --global user.email "you@example.com"`。',
     'error.originMissing':
       '尚未配置 Git 远端 `origin`。请从 GitHub 克隆仓库，或先添加 origin 远端。',
-    'state.unavailable': '未检测到 Git 命令，当前同步已停止。',
-    'state.permissionDenied': 'Git 命令或仓库访问被拒绝，当前同步已停止。',
-    'state.unsupported': '本机 Git 不支持当前同步所需的命令能力。',
-    'state.invalidContext': '当前目录已经不是可用的 Git 工作区。',
-    'state.authenticationRequired': 'Git 身份验证未通过，当前同步已停止。',
-    'state.networkUnavailable': '网络或 Git 远端暂时不可用，当前同步已停止。',
-    'state.interrupted': 'Git 命令在完成前被中断，当前同步已停止。',
-    'state.invalidOutput': 'Git 返回了 Corvane 无法识别的结果，当前同步已停止。',
+    'state.unavailable': '未检测到 Git。你的修改已保存在本机；安装 Git 后即可发布。',
+    'state.permissionDenied':
+      'Git 命令或仓库访问被拒绝。你的修改已保存在本机；请先取得访问权限，然后重试。',
+    'state.unsupported': '本机 Git 版本过旧。你的修改已保存在本机；安装较新的 Git 后即可发布。',
+    'state.invalidContext': '此目录已经不是可用的 Git 工作区。文件保持原样；请重新打开仓库。',
+    'state.authenticationRequired':
+      '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
+    'state.networkUnavailable': '无法连接远端。你的修改已保存在本机；请在联网后重试。',
+    'state.interrupted': 'Git 命令在完成前被中断。你的修改已保存在本机；请重试。',
+    'state.invalidOutput': 'Git 返回了 Corvane 无法识别的结果。你的修改已保存在本机；请重试。',
     'prompt.title': '请处理 Corvane 同步失败：',
     'prompt.repository': '仓库：{repo}',
     'prompt.repositoryPath': '仓库路径：{path}',

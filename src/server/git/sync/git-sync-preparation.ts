@@ -6,7 +6,7 @@ import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
-import { hasWaitingCommit, isOnlySyncAhead } from './waiting-commits.js';
+import { countWaitingCommits, isOnlySyncAhead } from './waiting-commits.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
@@ -29,7 +29,7 @@ async function assertSelectionChanged(
   changes: readonly RepositoryChange[],
 ): Promise<void> {
   const translate = gitSyncTranslator(run);
-  if (run.files.length === 0 && !(await hasWaitingCommit(run))) {
+  if (run.files.length === 0 && (await countWaitingCommits(run)) === 0) {
     throw refusal('validate', translate('error.noLocalChanges'));
   }
   const changed = new Set(changes.map(({ path }) => path));

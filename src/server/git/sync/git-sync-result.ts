@@ -1,5 +1,7 @@
 import type { GitSyncDrift, GitSyncFailure } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
+import { commandErrorText, syncFailureHelp } from '../git-error-text.js';
+import { stepOf } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 
 export type GitSyncRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
@@ -7,18 +9,16 @@ export type GitSyncRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
 interface FailedSync extends MessageLanguage {
   readonly repo: GitSyncRepository;
   readonly files?: readonly string[];
-  readonly step?: string;
-  readonly error?: string;
 }
 
 /** What the user can hand to an AI agent to have a failed sync finished. */
 function buildGitSyncAgentPrompt({
   repo,
   files = [],
-  step = 'git',
-  error = '',
+  step,
+  error,
   ...language
-}: FailedSync): string {
+}: FailedSync & { readonly step: string; readonly error: string }): string {
   const translate = gitSyncTranslator(language);
   return [
     translate('prompt.title'),
@@ -43,32 +43,33 @@ function buildGitSyncAgentPrompt({
 export function failurePayload({
   repo,
   files = [],
-  step = 'git',
-  error = '',
+  failure,
   retryCount = 0,
   driftKind = 'none',
   includeAgentPrompt = true,
   ...language
 }: FailedSync & {
+  readonly failure: unknown;
   readonly retryCount?: number;
   readonly driftKind?: GitSyncDrift;
   readonly includeAgentPrompt?: boolean;
 }): GitSyncFailure {
   const translate = gitSyncTranslator(language);
-  const text = (error || translate('error.unknownGit')).trim();
+  const step = stepOf(failure) || 'git';
+  const error = commandErrorText(failure, language) || translate('error.unknownGit');
   return {
     ok: false,
     repo: repo.id,
     branch: repo.branch,
     files,
     step,
-    error: text,
+    error,
     retryCount,
     driftKind,
     resultTitle: translate('result.title'),
-    resultHelp: translate('result.help'),
+    resultHelp: syncFailureHelp(failure, language),
     agentPrompt: includeAgentPrompt
-      ? buildGitSyncAgentPrompt({ repo, files, step, error: text, ...language })
+      ? buildGitSyncAgentPrompt({ repo, files, step, error, ...language })
       : '',
   };
 }

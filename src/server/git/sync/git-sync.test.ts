@@ -198,8 +198,6 @@ describe('with new commits on the remote', () => {
     expect(await sync(user)).toMatchObject({ step: 'rebase remote' });
 
     await user.commit({ 'README.md': 'ours again' }, 'By hand');
-    expect(await sync(user)).toMatchObject({ step: 'validate' });
-    await user.write('README.md', 'once more');
     expect(await sync(user)).toMatchObject({ step: 'compare remote' });
   });
 
@@ -246,7 +244,9 @@ describe('a commit that did not reach the remote', () => {
   test('is published by the next sync, also without new changes', async () => {
     const { user } = await waitingClone();
     expect(await sync(user)).toMatchObject({ ok: true, files: [] });
-    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('ONE\none\nBegin');
+    await user.commit({}, 'By hand');
+    expect(await sync(user)).toMatchObject({ ok: true, files: [] });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('By hand\nONE\none\nBegin');
   });
 
   test('goes on top of what arrived meanwhile, as long as nobody committed by hand', async () => {

@@ -1,12 +1,11 @@
 import type { GitSyncFailure, SyncedFiles } from '../../../types/git.js';
 import { hasUpstreamBranch } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { commandErrorText } from '../git-error-text.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import { pushCommit, setUpstream, verifyRemotePublication } from './git-publication.js';
 import { replayOnRemote } from './git-replay.js';
 import { normalizeSelectedFiles } from '../git-selection.js';
-import { refusal, stepOf } from '../git-step.js';
+import { refusal } from '../git-step.js';
 import { commitSelection } from './git-sync-commit.js';
 import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
@@ -106,8 +105,8 @@ export async function syncSelectedFiles({
   const { locale } = translate;
   const selection = normalizeSelectedFiles(files);
   if (!allChanges && selection.length === 0) {
-    const error = translate('error.selectFiles');
-    return failurePayload({ repo, step: 'validate', error, includeAgentPrompt: false, locale });
+    const failure = refusal('validate', translate('error.selectFiles'));
+    return failurePayload({ repo, failure, includeAgentPrompt: false, locale });
   }
   const run: SyncRun = {
     repo,
@@ -123,12 +122,11 @@ export async function syncSelectedFiles({
   };
   try {
     return await runSync(run, operationPathExists);
-  } catch (error) {
+  } catch (failure) {
     return failurePayload({
       repo,
       files: run.files,
-      step: stepOf(error) || 'git',
-      error: commandErrorText(error, { locale }),
+      failure,
       retryCount: run.retryCount,
       driftKind: run.driftKind,
       locale,

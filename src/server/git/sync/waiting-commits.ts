@@ -25,20 +25,18 @@ async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<s
   return new Set(entries.flatMap((line) => line.match(/\b[0-9a-f]{40,64}\b/g) ?? []));
 }
 
-async function areSynced(run: Branch, range: readonly string[]): Promise<boolean> {
+/** How many commits the branch holds that no branch of the remote has. */
+export async function countWaitingCommits({ repo, gitRunner }: Branch): Promise<number> {
+  const args = ['rev-list', '--count', 'HEAD', '--not', '--remotes=origin'];
+  return Number((await gitRunner(repo.root, args)).stdout);
+}
+
+/** Whether everything that the remote lacks was made by earlier syncs. */
+export async function isOnlySyncAhead(run: Branch): Promise<boolean> {
+  const range = ['HEAD', '--not', remoteBranchRef(run.repo.branch)];
   const { stdout } = await run.gitRunner(run.repo.root, ['rev-list', ...range]);
   const commits = stdout.split('\n').filter(Boolean);
   if (commits.length === 0) return false;
   const synced = await syncedCommits(run);
   return commits.every((commit) => synced.has(commit));
-}
-
-/** Whether the branch ends with a commit of an earlier sync that has not reached the remote. */
-export function hasWaitingCommit(run: Branch): Promise<boolean> {
-  return areSynced(run, ['--max-count=1', 'HEAD', '--not', '--remotes=origin']);
-}
-
-/** Whether everything that the remote lacks was made by earlier syncs. */
-export function isOnlySyncAhead(run: Branch): Promise<boolean> {
-  return areSynced(run, ['HEAD', '--not', remoteBranchRef(run.repo.branch)]);
 }

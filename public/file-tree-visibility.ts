@@ -133,17 +133,27 @@ export function filterFileTreeByVisibility(
     return wanted.has(path) || isAtOrBelow(path, matched) || isSearchMatch(file);
   };
 
-  const visibleNodes = (siblings: readonly FileTreeNode[], around: Surroundings): FileTreeNode[] =>
-    siblings.flatMap((node): FileTreeNode[] => {
-      if (node.type === 'file') return isVisible(node, around) ? [node] : [];
+  const visibleNodes = (siblings: readonly FileTreeNode[], around: Surroundings) => {
+    const visible: FileTreeNode[] = [];
+    for (const node of siblings) {
+      if (node.type === 'file') {
+        if (isVisible(node, around)) visible.push(node);
+        continue;
+      }
       const path = pathOf(node, around.path);
       const isRevealed = around.isRevealed || isAtOrBelow(path, matched);
       const isInTools = around.isTechnical || TECHNICAL_FOLDERS.has(node.name.toLowerCase());
       const isTechnical = !isRevealed && isInTools;
-      const children = visibleNodes(node.children, { path, isTechnical, isRevealed });
+      const children: readonly FileTreeNode[] = visibleNodes(node.children, {
+        path,
+        isTechnical,
+        isRevealed,
+      });
       const isKeptEmpty = node.placeholderOnly && !includePlaceholders && !isTechnical;
-      return children.length > 0 || isKeptEmpty ? [{ ...node, children }] : [];
-    });
+      if (children.length > 0 || isKeptEmpty) visible.push({ ...node, children });
+    }
+    return visible;
+  };
 
   return visibleNodes(nodes, {
     path: '',

@@ -144,15 +144,23 @@ function textFilterExcerpt(
   return { text, ranges: textMatchRangesForTokens(text, words) };
 }
 
-/** What of a file a search looks at. */
-function searchedTexts(
-  node: TreeFile,
-  metadata: FrontmatterMetadata | undefined,
-  options: TextFilterOptions,
-) {
-  const title = displayedTreeFileTitle(node, options);
-  const snippet = String((metadata && entryOf(metadata, 'ai_snippet')) ?? '');
-  return { visible: `${node.name} ${title}`, snippet };
+/** Each key press searches all files: what does not change with it is computed once. */
+const textsWithTitles = new WeakMap<TreeFile, string>();
+const textsWithoutTitles = new WeakMap<TreeFile, string>();
+
+/** What a file's row shows, in lower case. */
+function visibleText(node: TreeFile, options: TextFilterOptions): string {
+  const texts = options.showDocumentTitles === false ? textsWithoutTitles : textsWithTitles;
+  let text = texts.get(node);
+  if (text === undefined) {
+    text = `${node.name} ${displayedTreeFileTitle(node, options)}`.toLowerCase();
+    texts.set(node, text);
+  }
+  return text;
+}
+
+function snippetOf(metadata: FrontmatterMetadata | undefined): string {
+  return String((metadata && entryOf(metadata, 'ai_snippet')) ?? '');
 }
 
 export function fileTextFilterMatchDetails(
@@ -165,7 +173,8 @@ export function fileTextFilterMatchDetails(
   }: TextFilterOptions & { readonly maxSnippetLength?: number } = {},
 ): TextFilterMatchDetails {
   const words = searchWords(filter);
-  const { visible, snippet } = searchedTexts(node, metadata, options);
+  const visible = visibleText(node, options);
+  const snippet = snippetOf(metadata);
   const matches = holdsAll(`${visible} ${snippet}`, words);
   const bySnippet = matches && !holdsAll(visible, words);
   return {
@@ -192,39 +201,31 @@ export function directoryMatchesTextFilter({ name }: TreeDirectory, filter: stri
   return holdsAll(name, searchWords(filter));
 }
 
-export interface TextFilterMatches {
-  /** The files and folders that a search finds. */
-  readonly paths: readonly string[];
-  /** The folders around them. */
-  readonly ancestors: ReadonlySet<string>;
-}
-
-/** What a search finds in the whole tree, also where the tree hides it. */
-export function textFilterMatches(
+/** The folders around everything that a search finds in the whole tree. */
+export function textFilterAncestors(
   nodes: readonly FileTreeNode[],
   metadataByPath: MetadataByPath,
   filter: string,
   options: TextFilterOptions = {},
-): TextFilterMatches {
+): ReadonlySet<string> {
   const words = searchWords(filter);
-  const paths: string[] = [];
   const ancestors = new Set<string>();
-  if (words.length === 0) return { paths, ancestors };
-  const visit = (level: readonly FileTreeNode[], parentPath: string) => {
+  const holdsMatch = (level: readonly FileTreeNode[], parentPath: string): boolean => {
+    let isFound = false;
     for (const node of level) {
       if (node.type === 'file') {
-        if (fileHoldsAll(node, metadataByPath, words, options)) paths.push(node.path);
+        isFound ||= fileHoldsAll(node, metadataByPath, words, options);
         continue;
       }
       const path = treeDirectoryPath(parentPath, node.name);
-      if (holdsAll(node.name, words)) paths.push(path);
-      const found = paths.length;
-      visit(node.children, path);
-      if (paths.length > found) ancestors.add(path);
+      const isAround = holdsMatch(node.children, path);
+      if (isAround) ancestors.add(path);
+      isFound ||= isAround || holdsAll(node.name, words);
     }
+    return isFound;
   };
-  visit(nodes, '');
-  return { paths, ancestors };
+  if (words.length > 0) holdsMatch(nodes, '');
+  return ancestors;
 }
 
 function fileHoldsAll(
@@ -233,8 +234,10 @@ function fileHoldsAll(
   words: readonly string[],
   options: TextFilterOptions,
 ): boolean {
-  const { visible, snippet } = searchedTexts(node, entryOf(metadataByPath, node.path), options);
-  return holdsAll(`${visible} ${snippet}`, words);
+  const visible = visibleText(node, options);
+  if (words.every((word) => visible.includes(word))) return true;
+  const snippet = snippetOf(entryOf(metadataByPath, node.path));
+  return snippet !== '' && holdsAll(`${visible} ${snippet}`, words);
 }
 
 function directoryPath(path: string): string {
@@ -257,16 +260,20 @@ export function filterTextTree(
   const words = searchWords(filter);
   if (words.length === 0) return nodes;
   const expanded = new Set(Array.from(expandedDirectoryPaths, directoryPath));
-  const filterNodes = (level: readonly FileTreeNode[], parentPath: string): FileTreeNode[] =>
-    level.flatMap((node): FileTreeNode[] => {
+  const filterNodes = (level: readonly FileTreeNode[], parentPath: string): FileTreeNode[] => {
+    const kept: FileTreeNode[] = [];
+    for (const node of level) {
       if (node.type === 'file') {
-        return fileHoldsAll(node, metadataByPath, words, options) ? [node] : [];
+        if (fileHoldsAll(node, metadataByPath, words, options)) kept.push(node);
+        continue;
       }
       const path = directoryPath(node.path ?? `${parentPath}/${node.name}`);
       const matches = holdsAll(node.name, words);
       const children =
         matches && expanded.has(path) ? node.children : filterNodes(node.children, path);
-      return matches || children.length > 0 ? [{ ...node, children }] : [];
-    });
+      if (matches || children.length > 0) kept.push({ ...node, children });
+    }
+    return kept;
+  };
   return filterNodes(nodes, '');
 }

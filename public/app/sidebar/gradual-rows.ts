@@ -1,7 +1,7 @@
 import { elements } from '../core/elements.js';
 
-/** Several times what a sidebar shows. */
-const ROWS_AT_ONCE = 200;
+/** More than a sidebar shows. */
+const ROWS_AT_ONCE = 80;
 
 type Work = () => void;
 

@@ -3,7 +3,7 @@ import type { TextRange } from '../../../src/types/source-lines.js';
 import {
   fileTextFilterMatchDetails,
   type HighlightedText,
-  textFilterMatches,
+  textFilterAncestors,
   textFilterMatchRanges,
 } from '../../frontmatter-filters.js';
 import { createElement } from '../core/create-element.js';
@@ -14,13 +14,13 @@ export function isTreeTextSearchActive(): boolean {
   return state.sidebarTab === 'all' && state.filter !== '';
 }
 
-/** What the search finds; the folders around it open by themselves. */
-export function treeSearchMatchedPaths(): readonly string[] {
+/** The folders around what the search finds open by themselves. */
+export function openFoundDirectories(): void {
   const { tree, frontmatterFiles, filter, showDocumentTitles } = state;
   const search = isTreeTextSearchActive() ? filter : '';
-  const found = textFilterMatches(tree, frontmatterFiles, search, { showDocumentTitles });
-  state.searchAutoExpandedTreeDirectories = found.ancestors;
-  return found.paths;
+  state.searchAutoExpandedTreeDirectories = textFilterAncestors(tree, frontmatterFiles, search, {
+    showDocumentTitles,
+  });
 }
 
 /** Another search begins with the folders as it finds them. */

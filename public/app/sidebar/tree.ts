@@ -17,7 +17,7 @@ import { drawRows } from './gradual-rows.js';
 import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
 import { restoreTreeFocus, restoreTreeScroll, treeFocusSnapshot } from './tree-focus.js';
 import { setTreeDirectoryOpen, treeList } from './tree-rows.js';
-import { isTreeTextSearchActive, treeSearchMatchedPaths } from './tree-search.js';
+import { isTreeTextSearchActive, openFoundDirectories } from './tree-search.js';
 
 const EMPTY_STATES = {
   filtered: ['tree.emptyTitle', 'tree.emptyDetail'],
@@ -30,12 +30,13 @@ const EMPTY_STATES = {
 function visibleTree() {
   const { sidebarTab: view, sidebarFavorites: favorites, gitChanges } = state;
   const changedPaths = view === 'sync' ? gitChanges.map(({ path }) => path) : [];
-  const foundPaths = treeSearchMatchedPaths();
+  openFoundDirectories();
   const visible = filterWorkbenchFileTree(state.tree, {
-    mode: state.fileTreeMode,
+    // A search also finds what the tree hides.
+    mode: isTreeTextSearchActive() ? 'all' : state.fileTreeMode,
     currentDocument: state.currentDocument,
     currentFile: state.currentFile,
-    searchMatchedPaths: [...foundPaths, ...favorites.map(({ path }) => path)],
+    searchMatchedPaths: favorites.map(({ path }) => path),
     gitChangedPaths: changedPaths,
     includePlaceholders: view === 'sync',
   });

@@ -77,6 +77,10 @@ test('the panel lists the open repositories, to switch, sort and remove them', a
   await app.page().waitForSelector('#repository-title >> text=notes');
 
   await openPanel();
+  await app.page().waitForSelector('#repository-panel-search:focus');
+  await app.page().click('.repository-panel-title');
+  for (const key of ['Shift+Tab', 'Shift+Tab']) await app.page().keyboard.press(key);
+  await app.page().waitForSelector('#repository-panel-open:focus');
   await app.page().hover('.repository-panel-row >> nth=1');
   await app.page().click('.repository-panel-row-action >> nth=1');
   await app.page().click('text=Remove from Corvane');

@@ -2,13 +2,13 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
-import { vi } from 'vitest';
 
 // Tests run in the project's folder.
 const PROGRAM = path.resolve('dist/src/desktop/main-chromium.js');
 
-const PATIENCE = { timeout: 30_000, interval: 50 };
+const PATIENCE_MS = 30_000;
 
 /** The built desktop app in a Chromium without a screen. */
 export interface DesktopApp {
@@ -39,6 +39,18 @@ async function connect(folder: string): Promise<Browser> {
   return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
 }
 
+async function connectOnceStarted(folder: string): Promise<Browser> {
+  const end = performance.now() + PATIENCE_MS;
+  for (;;) {
+    try {
+      return await connect(folder);
+    } catch (error) {
+      if (performance.now() > end) throw error;
+      await wait(50);
+    }
+  }
+}
+
 /** `folder` holds the app's user data, so that a second start there finds what the first one left. */
 export async function startDesktopApp(
   folder: string,
@@ -49,7 +61,7 @@ export async function startDesktopApp(
   const listen = (chunk: unknown) => void (output += String(chunk));
   app.stdout?.on('data', listen);
   app.stderr?.on('data', listen);
-  const browser = await vi.waitFor(() => connect(folder), PATIENCE);
+  const browser = await connectOnceStarted(folder);
   const page = () => {
     const [first] = browser.contexts().flatMap((context) => context.pages());
     if (!first) throw new Error(`The app has no window: ${output}`);

@@ -2,6 +2,7 @@ import { resolveOpenablePath } from '../server/repository/paths.js';
 import { createRepositoryInfo } from '../server/repository/repositories.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
 import { listenWithFallback } from '../server/http/listen.js';
+import type { EndOptions } from '../server/orderly-end.js';
 import { createPreviewServer } from '../server/preview-server.js';
 import type { DesktopHooks } from '../server/server-context.js';
 import { isRecord } from '../../public/settings-preferences.js';
@@ -60,7 +61,7 @@ export async function startDesktopCorvaneServer({
     repositoryRoot: repository.repositoryRoot,
     commonDir: repository.commonDir,
     updateDesktopPreferences: (preferences) => server.updateDesktopPreferences(preferences),
-    close: () => server.end(),
+    close: (options) => server.end(options),
   };
 }
 
@@ -68,9 +69,9 @@ export async function startDesktopCorvaneServer({
  * Closes the server of the open repository, if there is one, and waits until the changes that it or
  * the one before it still ran are finished.
  */
-export function closeActiveServer(): Promise<void> {
+export function closeActiveServer(options?: EndOptions): Promise<void> {
   const { activeServer } = state;
   state.activeServer = null;
-  if (activeServer) state.lastServerEnd = activeServer.close();
+  if (activeServer) state.lastServerEnd = activeServer.close(options);
   return state.lastServerEnd;
 }

@@ -41,7 +41,7 @@ export async function quitAfterClosingServer(): Promise<void> {
     [
       saveCurrentWindowState,
       () => mainWindow?.destroyed() === false && mainWindow.destroy(),
-      closeActiveServer,
+      () => closeActiveServer(),
       () => telemetryUploadScheduler?.shutdown() ?? telemetryClient?.shutdown(lastUpload),
       () => {
         state.isEverythingClosed = true;

@@ -1,4 +1,5 @@
 import { BUILD_INFO } from '../build-info.js';
+import type { EndOptions } from '../server/orderly-end.js';
 import type { ViewMode } from '../types/preferences.js';
 import { type DesktopConfig, normalizeDesktopConfig } from './config.js';
 import type { HomeErrorState } from './main-localization.js';
@@ -28,7 +29,7 @@ export interface DesktopServerHandle {
   readonly repositoryRoot: string;
   readonly commonDir: string;
   updateDesktopPreferences(preferences: unknown): void;
-  close(): Promise<void>;
+  close(options?: EndOptions): Promise<void>;
 }
 
 /** All that the process remembers while it runs. */

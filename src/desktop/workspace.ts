@@ -24,15 +24,18 @@ import { waitForWorkbenchReady } from './workbench-ready.js';
 import { ensureMainWindow } from './window.js';
 
 /** Loads the page of the open repository, whatever the window shows. */
-async function loadWorkbench(): Promise<void> {
+async function loadWorkbench(whenReady?: () => Promise<void>): Promise<void> {
   const { activeServer } = state;
   if (!activeServer || state.isQuitting) return;
   const window = ensureMainWindow();
   await window.page.load(activeServer.url);
   await waitForWorkbenchReady(window.page);
+  await whenReady?.();
   hideRepositoryTransitionView();
   await window.page.nextPaint();
-  if (!window.destroyed()) window.set({ title: `${APP_NAME} - ${activeServer.repoName}` });
+  const isShown = state.activeServer === activeServer && !state.isRepositoryTransitioning;
+  if (isShown && !window.destroyed())
+    window.set({ title: `${APP_NAME} - ${activeServer.repoName}` });
 }
 
 /** Brings the workbench back where another page covers it; one that is shown starts anew. */
@@ -51,7 +54,7 @@ async function serveInstead(
   initialFilePath: string,
 ): Promise<DesktopServerHandle | null> {
   const repoRoot = await findRepoRoot(folder);
-  await closeActiveServer();
+  await closeActiveServer({ hasPageLeft: true });
   if (state.isQuitting) return null;
   state.activeServer = await startDesktopCorvaneServer({
     repoRoot,
@@ -79,21 +82,25 @@ export async function openRepository(
   // Both take their time, and neither needs the other. But what comes next covers the progress page.
   const progressShown = showProgressPage(progress);
   const server = await serveInstead(folder, initialFilePath).finally(() => progressShown);
-  if (server) await loadWorkbench();
   if (!server || state.isQuitting) return closeActiveServer();
 
-  await keepConfig(
+  const remembered = keepConfig(
     saveDesktopRepository({
       userDataDir: state.shell.path('userData'),
       repoRoot: server.repoRoot,
       repositoryRoot: server.repositoryRoot,
     }),
   );
+  await loadWorkbench(async () => {
+    await remembered;
+    // Before the page can be used: the first thing that its user asks of the app is not refused.
+    setRepositoryTransitioning(false);
+  });
+  if (state.isQuitting) return closeActiveServer();
   state.telemetryClient?.recordRepositoryOpened(server.commonDir, {
     switched: previousRoot !== undefined && previousRoot !== server.repositoryRoot,
     worktreeSwitch,
   });
-  setRepositoryTransitioning(false);
 }
 
 /** Answers whether it worked; else the home page tells why not, and an open repository stays open. */
@@ -168,7 +175,7 @@ export async function closeCurrentRepository(): Promise<void> {
       message: desktopText('progress.closingWorkspace', { repo: path.basename(repoRoot) }),
     });
   }
-  await closeActiveServer();
+  await closeActiveServer({ hasPageLeft: true });
   await forgetRepository(repoRoot, repositoryRoot);
   if (nextRoot) await openOrExplain(nextRoot, '', progress, 'startup-repository');
   else await showHomePage();

@@ -9,12 +9,17 @@ const PATIENCE_MS = 10_000;
 /** A page that is closed together with its server sends its last words at this moment. */
 const LAST_WORDS_MS = 250;
 
+export interface EndOptions {
+  /** The page has said its last words, so that nobody waits for them. */
+  readonly hasPageLeft?: boolean;
+}
+
 /** Lets a server end between two changes of the repository instead of in the middle of one. */
 export interface OrderlyEnd {
   /** Lets a change run and its answer leave, unless the server is ending. */
   runChange(response: ServerResponse, answer: () => Promise<void>): void;
   /** Waits for the changes that run, though not for ever, and then closes all connections. */
-  begin(server: Server): Promise<void>;
+  begin(server: Server, options?: EndOptions): Promise<void>;
 }
 
 export function createOrderlyEnd(): OrderlyEnd {
@@ -22,8 +27,8 @@ export function createOrderlyEnd(): OrderlyEnd {
   let ending: Promise<void> | undefined;
   let isClosed = false;
 
-  async function end(server: Server): Promise<void> {
-    await wait(LAST_WORDS_MS);
+  async function end(server: Server, { hasPageLeft = false }: EndOptions): Promise<void> {
+    if (!hasPageLeft) await wait(LAST_WORDS_MS);
     isClosed = true;
     // One that never listened is closed already, and says so with an error.
     const closed = new Promise<unknown>((resolve) => server.close(resolve));
@@ -42,7 +47,7 @@ export function createOrderlyEnd(): OrderlyEnd {
       running.add(change);
       void change.finally(() => running.delete(change));
     },
-    begin: (server) => (ending ??= end(server)),
+    begin: (server, options = {}) => (ending ??= end(server, options)),
   };
 }
 

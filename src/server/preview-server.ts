@@ -5,7 +5,7 @@ import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
 import { tellFileFailure } from './file-failures.js';
-import { createOrderlyEnd } from './orderly-end.js';
+import { createOrderlyEnd, type EndOptions } from './orderly-end.js';
 import { previewLocaleFromRequest } from './request-repository.js';
 import { findRoute } from './routes/index.js';
 import {
@@ -22,7 +22,7 @@ export interface PreviewServer extends Server {
    * Closes the server without breaking off a change: takes no new ones, lets saves, renames and Git
    * steps finish for ten seconds at most, and then closes all connections.
    */
-  end(): Promise<void>;
+  end(options?: EndOptions): Promise<void>;
 }
 
 /** The server of one repository, not yet listening. */
@@ -54,8 +54,8 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
       const isRecord = typeof preferences === 'object' && preferences !== null;
       context.desktopPreferences = isRecord ? { ...preferences } : null;
     },
-    async end() {
-      await orderlyEnd.begin(server);
+    async end(endOptions?: EndOptions) {
+      await orderlyEnd.begin(server, endOptions);
       await disposed;
     },
   });

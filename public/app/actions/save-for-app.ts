@@ -1,3 +1,4 @@
+import { preferencesKept } from '../core/preferences.js';
 import { state } from '../core/state.js';
 import { endEditing } from '../core/unsaved-text.js';
 import { commitOpenCell } from '../editing/editor-host.js';
@@ -42,6 +43,7 @@ async function saveEdits({
   if (isLeaving) {
     endEditing();
     flushPageMemory();
+    await preferencesKept();
   }
   return null;
 }

@@ -46,6 +46,13 @@ async function sendPreference(key: string, value: unknown, keepalive: boolean): 
   }
 }
 
+let lastAnswers: Promise<unknown> = Promise.resolve();
+
+/** When the desktop app has all that was sent to it. */
+export function preferencesKept(): Promise<unknown> {
+  return lastAnswers;
+}
+
 /** Keeps a preference, also in the desktop app where there is one; nobody waits for it. */
 export function persistAppPreference(
   key: string,
@@ -54,5 +61,6 @@ export function persistAppPreference(
 ): void {
   state.desktopPreferences = { ...state.desktopPreferences, [key]: value };
   if (!state.desktopPreferencesAvailable) return;
-  sendPreference(key, value, keepalive).catch(() => undefined);
+  const answer = sendPreference(key, value, keepalive).catch(() => undefined);
+  lastAnswers = lastAnswers.then(() => answer);
 }

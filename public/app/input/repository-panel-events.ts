@@ -36,9 +36,17 @@ function showRepositoryPanelActions(button: HTMLElement, repositoryId: string): 
   );
 }
 
+/** The press counts beside the panel: a click may also end there that began with dragging a row. */
+function handlePanelPress(event: MouseEvent): void {
+  const { target, button } = event;
+  if (target instanceof Element && target.closest('button, input')) return;
+  // Keeps the focus in the panel, or where closing puts it.
+  event.preventDefault();
+  if (target === elements.repositoryPanel && button === 0) closeRepositoryPanel();
+}
+
 function handlePanelClick(event: MouseEvent): void {
   const { target } = event;
-  if (target === elements.repositoryPanel) closeRepositoryPanel();
   const button = target instanceof Element ? target.closest('button') : null;
   const { repositoryPanelAction, repositoryPanelId } = button?.dataset ?? {};
   if (button && repositoryPanelAction) {
@@ -70,8 +78,18 @@ function selectByKey(key: string): void {
   if (next) selectPanelItem(next);
 }
 
+/** Leads around both ends of the panel; between them the browser finds the way. */
+function wrapFocus(isBack: boolean): boolean {
+  const controls = elements.repositoryPanel.querySelectorAll<HTMLElement>('button:enabled, input');
+  const ring = [...controls].filter((control) => control.checkVisibility());
+  const position = ring.findIndex((control) => control === document.activeElement);
+  const isInside = position >= 0 && position !== (isBack ? 0 : ring.length - 1);
+  if (!isInside) ring.at(isBack ? -1 : 0)?.focus();
+  return !isInside;
+}
+
 /** Answers whether the key means something here. */
-function handleKey({ key, target, isComposing }: KeyboardEvent): boolean {
+function handleKey({ key, target, isComposing, shiftKey }: KeyboardEvent): boolean {
   const draggedId = target instanceof HTMLElement && target.dataset['repositoryPanelDrag'];
   switch (key) {
     case 'Escape':
@@ -86,6 +104,8 @@ function handleKey({ key, target, isComposing }: KeyboardEvent): boolean {
     case 'End':
       selectByKey(key);
       return true;
+    case 'Tab':
+      return wrapFocus(shiftKey);
     case 'Enter':
       if (isComposing || target !== elements.repositoryPanelSearch) return false;
       activateRepositoryPanelItem(
@@ -106,6 +126,7 @@ function handlePanelKeydown(event: KeyboardEvent): void {
 export function wireRepositoryPanel(): void {
   elements.repositoryPanelToggle.hidden = !state.desktopPreferencesAvailable;
   elements.repositoryPanelToggle.addEventListener('click', askForRepositoryPanel);
+  elements.repositoryPanel.addEventListener('mousedown', handlePanelPress);
   elements.repositoryPanel.addEventListener('click', handlePanelClick);
   elements.repositoryPanel.addEventListener('keydown', handlePanelKeydown);
   elements.repositoryPanelClose.addEventListener('click', () => closeRepositoryPanel());

@@ -10,7 +10,13 @@ import {
   placeCellInput,
   showRenderedCell,
 } from './live-table-cell-field.js';
-import { lostRowOf, paragraphAtLostRow, returnRow } from './live-table-lost-row.js';
+import { mergedCellText } from './live-table-cell-merge.js';
+import {
+  lostRowOf,
+  paragraphAtLostRow,
+  returnRow,
+  type RowPosition,
+} from './live-table-lost-row.js';
 import { closeLiveTableToolbarMenus } from './live-table-palette.js';
 import { renderedCell } from './live-table-preview.js';
 import { showTableSelection } from './live-table-selection.js';
@@ -21,7 +27,7 @@ import {
   tableBlockAtLine,
   tableChanges,
 } from './live-table-source.js';
-import { movedCell } from './live-table-moves.js';
+import { movedCell, movedColumn, type TextChange } from './live-table-moves.js';
 import type { TableEdit } from './live-table-tools.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
@@ -171,7 +177,8 @@ export function createTableEditing(
     if (!taken || !view) return false;
     const { input, source, row, column } = taken;
     const block = tableBlockAtLine(view.state.doc, taken.startLine);
-    const text = cellSourceFromText(input.value);
+    const present = block?.table.visualRows[row]?.cells[column]?.content ?? source;
+    const text = cellSourceFromText(mergedCellText(source, input.value, present));
     const result = block && replaceMarkdownTableCell(block.source, row, column, text);
     if (!result) {
       showRenderedCell(taken);
@@ -206,6 +213,20 @@ export function createTableEditing(
     const { selectionStart, selectionEnd } = input;
     const caret = [selectionStart ?? 0, selectionEnd ?? 0] as const;
     field = { ...field, cell, rendered: placeCellInput(cell, input, caret) };
+  }
+
+  /** Others changed the text: the open cell stays in its row and its column. */
+  function followOpenCell(open: CellField, change: TextChange, moved: RowPosition | null): void {
+    const column = moved && movedColumn(change, open, moved.startLine);
+    if (moved === null || column === null) {
+      // Without its table a cell has no place: line 0 is none.
+      const lostRow = lostRowOf(change, open, { isRowThere: moved !== null });
+      field = { ...open, startLine: 0, lostRow };
+      selection = null;
+      return;
+    }
+    field = { ...open, ...moved, column };
+    selection = selectionOfCell(field);
   }
 
   function clear({ commit = true }: { readonly commit?: boolean } = {}): void {
@@ -274,11 +295,7 @@ export function createTableEditing(
           anchorRow: anchor.row,
           focusRow: focus.row,
         };
-      // Without its table a cell has no place: line 0 is none.
-      field = field && {
-        ...field,
-        ...(anchor ?? { startLine: 0, lostRow: lostRowOf(startState.doc, changes, field) }),
-      };
+      if (field) followOpenCell(field, change, anchor);
       scheduleRefresh();
     },
 

@@ -1,27 +1,33 @@
 import { ChangeSet, type Text } from '@codemirror/state';
 import type { TextReplacement } from './editing-aids.js';
-import { tableStart } from './live-table-moves.js';
+import { tableStart, type TextChange } from './live-table-moves.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './live-table-source.js';
 
-type RowPosition = Omit<CellPosition, 'column'>;
+export type RowPosition = Omit<CellPosition, 'column'>;
 
-/** A row that somebody else deleted while a text was being typed into it. */
+/** A row that somebody else deleted, or a column of it, while a text was being typed into it. */
 export interface LostRow {
+  /** Empty when the row itself is still there. */
   readonly source: string;
   /** Where the row was. */
   readonly position: number;
 }
 
-export function lostRowOf(before: Text, changes: ChangeSet, row: RowPosition): LostRow {
+export function lostRowOf(
+  { before, changes }: TextChange,
+  row: RowPosition,
+  { isRowThere }: { readonly isRowThere: boolean },
+): LostRow {
   const { text, from } = before.line(lineOfRow(row));
-  return { source: text, position: changes.mapPos(from, -1) };
+  return { source: isRowThere ? '' : text, position: changes.mapPos(from, -1) };
 }
 
-/** Puts a row back to where it was; null where its table is gone too. */
+/** Puts a row back to where it was; null where that would not help: its table or its column is gone. */
 export function returnRow(
   doc: Text,
   { source, position }: LostRow,
 ): (RowPosition & { readonly changes: TextReplacement }) | null {
+  if (source === '') return null;
   const { from, to, number } = doc.lineAt(position);
   const isBehind = from < to && position === to;
   const changes = isBehind

@@ -2,7 +2,7 @@ import type { ChangeSet, Text } from '@codemirror/state';
 import { createDocumentChangeModel } from '../../../public/document-changes.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './live-table-source.js';
 
-interface TextChange {
+export interface TextChange {
   readonly before: Text;
   readonly after: Text;
   readonly changes: ChangeSet;
@@ -46,4 +46,25 @@ export function movedCell<Cell extends Omit<CellPosition, 'column'>>(
   const line = movedLine(change, number);
   const startLine = line && tableStart(change.after, line);
   return !startLine ? null : { ...cell, startLine, row: rowOfLine(startLine, line) };
+}
+
+function columnNames(doc: Text, startLine: number): readonly string[] {
+  const header = tableBlockAtLine(doc, startLine)?.table.visualRows[0];
+  return header?.cells.map(({ content }) => content) ?? [];
+}
+
+/** Which column a cell's column is after a change of the table, or null when it is gone. */
+export function movedColumn(
+  { before, after }: TextChange,
+  { startLine, column }: CellPosition,
+  newStartLine: number,
+): number | null {
+  const names = columnNames(before, startLine);
+  const newNames = columnNames(after, newStartLine);
+  const name = names[column] ?? '';
+  if (newNames[column] === name) return column;
+  const isUnique = names.indexOf(name) === names.lastIndexOf(name);
+  const moved = isUnique ? newNames.indexOf(name) : -1;
+  if (moved >= 0) return moved;
+  return newNames.length === names.length ? column : null;
 }

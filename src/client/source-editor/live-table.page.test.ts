@@ -108,6 +108,25 @@ describe('an open cell', () => {
   });
 });
 
+test('an open cell follows its column, and keeps what others write in it', async () => {
+  const typeWhile = async (newer: string) => {
+    await userEvent.click(cell(1, 0));
+    await userEvent.keyboard(' now');
+    page.editor.setValue(newer, { preserveSelection: true });
+    await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+    await userEvent.keyboard('!');
+  };
+  const numbered = DOCUMENT.replace(/^\|(?!-)/gm, '| 1 |').replace('|---', '|---|---');
+  await typeWhile(numbered.replace('Write**', 'Write** it'));
+  await userEvent.keyboard('{Enter}');
+  expect(page.editor.getValue()).toBe(numbered.replace('Write**', 'Write** it now!'));
+
+  page = await openEditor(DOCUMENT);
+  const shorter = DOCUMENT.replace(/^\|[^|]*/gm, '');
+  await typeWhile(shorter);
+  expect(page.editor.getValue()).toBe(shorter.replace('\n\nThe', '\n\n**Write** now!\n\nThe'));
+});
+
 describe('a text that is typed while others delete its row', () => {
   const type = async (newer: string) => {
     await userEvent.click(cell(2, 0));

@@ -69,14 +69,16 @@ test('an empty line keeps a text from becoming a row of the table above', async 
   expect(await press('#\n\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
 });
 
-test('a table stays text while it is written', async () => {
-  expect(await press('^', TABLE, '| a | b |{Enter}| --- | --- |')).toBe(
-    '| a | b |\n| --- | --- |^',
+test('a table stays text while it is written, row by row', async () => {
+  const rows = '| a | b |{Enter}| --- | --- |{Enter}| 1 | 2 |{Enter}';
+  expect(await press('^', TABLE, `${rows}| 3 | 4 |`)).toBe(
+    '| a | b |\n| --- | --- |\n| 1 | 2 |\n| 3 | 4 |^',
   );
   const previews = () => page.view.dom.querySelectorAll('.cm-live-block-preview-table').length;
   expect(previews()).toBe(0);
   await userEvent.keyboard('{Enter}{Enter}');
   expect(previews()).toBe(1);
+  expect(await press('^', TABLE, `${rows}End`)).toBe('| a | b |\n| --- | --- |\n| 1 | 2 |\n\nEnd^');
 });
 
 test('the cursor leaves a table when Live mode begins', () => {

@@ -8,7 +8,7 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from './editing-aids.js';
-import { type PreviewRange, previewsAt } from './live-previews.js';
+import { isTableLine, type PreviewRange, previewsAt } from './live-previews.js';
 
 /** The events of keys and pastes that change the text. */
 const KEYS = ['input', 'delete', 'move'];
@@ -102,9 +102,17 @@ function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: 
 }
 
 /** A text in the empty line right below a table would be one of its rows, so it gets another line. */
-function lineBelowTable(state: EditorState, head: number): { changes: TextReplacement } | null {
-  const { from, text } = state.doc.lineAt(head);
-  const isBelow = text === '' && from > 0 && previewsAt(state, from - 1).some(isTable);
+function lineBelowTable(
+  state: EditorState,
+  head: number,
+  key: string,
+): { changes: TextReplacement } | null {
+  const { from, text, number } = state.doc.lineAt(head);
+  if (text !== '' || from === 0) return null;
+  const isBelowPreview = previewsAt(state, from - 1).some(isTable);
+  // Below a table that is just being written, the next row begins as the last one did.
+  const isNoRow = key !== '|' && key !== ' ' && state.doc.line(number - 1).text.startsWith('|');
+  const isBelow = isBelowPreview || (isNoRow && isTableLine(state, number - 1));
   return isBelow ? { changes: { from: head, to: head, insert: '\n' } } : null;
 }
 
@@ -123,7 +131,7 @@ const linesAreMade = Prec.high(
       if (!empty || state.readOnly || !isWritingKey(event)) return;
       const table = previewsAt(state, head).find(isTable);
       const isBehind = head === table?.to;
-      const line = table ? missingLine(table, isBehind) : lineBelowTable(state, head);
+      const line = table ? missingLine(table, isBehind) : lineBelowTable(state, head, event.key);
       if (!line) return;
       const anchor = isBehind || !table ? head + line.changes.insert.length : head;
       view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });

@@ -76,7 +76,8 @@ function isCovered(previews: DecorationSet, position: number): boolean {
 
 /**
  * What keys could change is shown as text. Tables are edited in their preview, so only one that is
- * just being written is text: `before` are the previews that stood there until now.
+ * just being written is text, up to the line below it, where its next row will stand: `before` are
+ * the previews that stood there until now.
  */
 function shownBlocks(
   state: EditorState,
@@ -84,19 +85,13 @@ function shownBlocks(
   before: DecorationSet | null,
 ): LivePreviewBlock[] {
   const { doc } = state;
-  const edited = editedPositions(state).map((position) => ({
-    line: doc.lineAt(position).number,
-    isInPreview: before === null || isCovered(before, position),
-  }));
-  return sections
-    .filter(isPreviewBlock)
-    .filter(
-      ({ type, startLine, endLine }) =>
-        !edited.some(
-          ({ line, isInPreview }) =>
-            startLine <= line && line <= endLine && !(type === 'table' && isInPreview),
-        ),
-    );
+  const edited = editedPositions(state).map((position) => doc.lineAt(position).number);
+  const isEdited = (from: number, to: number) => edited.some((line) => from <= line && line <= to);
+  return sections.filter(isPreviewBlock).filter(({ type, startLine, endLine }) => {
+    if (type !== 'table') return !isEdited(startLine, endLine);
+    if (before === null || !isEdited(startLine, endLine + 1)) return true;
+    return isCovered(before, doc.line(startLine).from);
+  });
 }
 
 function decorate(state: EditorState, shown: readonly LivePreviewBlock[]): DecorationSet {
@@ -158,6 +153,14 @@ export function previewsAt(state: EditorState, from: number, to = from): readonl
       from: doc.line(startLine).from,
       to: doc.line(endLine).to,
     }));
+}
+
+/** Whether a line belongs to a table, also to one that is shown as text. */
+export function isTableLine(state: EditorState, line: number): boolean {
+  const { sections = [] } = state.field(livePreviews, false) ?? {};
+  return sections.some(
+    ({ type, startLine, endLine }) => type === 'table' && startLine <= line && line <= endLine,
+  );
 }
 
 /** Previews learn their line numbers from where they stand, so that none is drawn anew for a move. */

@@ -23,10 +23,11 @@ test('a file is made, renamed with its links, and deleted from the menus', async
   await page.fill('[data-dialog-field="name"]', 'Hiring');
   await confirm.click();
   await page.waitForSelector('.document-tab.is-active:has-text("Hiring.md")');
+  await page.waitForSelector('.cm-content:focus');
   await page.keyboard.type('We look for Eve.');
   await expect
     .poll(() => readFile(path.join(root, 'docs/Hiring.md'), 'utf8'), { timeout: 10_000 })
-    .toContain('Eve');
+    .toBe('# Hiring\n\nWe look for Eve.');
 
   const row = page.locator('[data-tree-path="docs/plan.md"]');
   await row.focus();

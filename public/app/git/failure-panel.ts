@@ -46,7 +46,11 @@ function clientGitSyncAgentPrompt({
 
 export function showGitSyncFailure(failure: GitFailure): void {
   hideUiTooltip();
-  if (gitSyncPanel.hidden) previousFocus = document.activeElement;
+  if (gitSyncPanel.hidden) {
+    const { activeElement } = document;
+    // The button that was pressed cannot have the focus while its work runs.
+    previousFocus = activeElement === document.body ? elements.gitSyncOpen : activeElement;
+  }
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
   elements.gitSyncResultHelp.textContent =
     failure.resultHelp || failure.error || t('sync.resultHelp');

@@ -9,6 +9,7 @@ import {
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
+import { ensureSourceEditor } from '../../editing/editor-host.js';
 import { openTreeDirectories } from '../../sidebar/directory-states.js';
 import { showTreeOperationFeedback } from '../../sidebar/tree-feedback.js';
 import { changeMode } from '../change-mode.js';
@@ -99,8 +100,14 @@ async function showNewDocument(path: string): Promise<void> {
   openTreeDirectories(treeAncestorDirectories(path));
   await loadTree({ force: true });
   const isShown = await navigateDocumentLocation({ path }, { behavior: 'foreground' });
-  if (isShown) changeMode('live');
   showCopyToast(t('toast.created', { path }));
+  // Without the editor, the change of the mode tells why.
+  await ensureSourceEditor().catch(() => undefined);
+  if (!isShown || state.currentDocument?.path !== path) return;
+  changeMode('live');
+  // People write on below the title.
+  const end = state.sourceEditor?.getValue().length ?? 0;
+  state.sourceEditor?.selectText({ from: end, to: end });
 }
 
 export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}): Promise<void> {

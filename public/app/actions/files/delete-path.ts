@@ -30,6 +30,8 @@ async function confirmDeletion(path: string, preview: PathDeletePreview): Promis
     ].join('\n\n'),
     confirmText: t(isLost ? 'action.deleteAnyway' : 'action.delete'),
     variant: 'danger',
+    // A key held too long must not delete the only copy.
+    initialFocus: isLost ? 'close' : 'confirm',
   });
   return confirmed;
 }

@@ -63,6 +63,7 @@ export async function runGitOperation<Result>(
   steps: (isCurrent: () => boolean) => Promise<Result>,
 ): Promise<Result> {
   const scope = remoteSyncScope();
+  const { activeElement } = document;
   state.remoteSyncOperation = operation;
   renderGitChangeToolbar();
   try {
@@ -70,5 +71,9 @@ export async function runGitOperation<Result>(
   } finally {
     state.remoteSyncOperation = '';
     renderGitChangeToolbar();
+    // The pressed button was disabled meanwhile, and lost the focus by that.
+    if (document.activeElement === document.body && activeElement instanceof HTMLElement) {
+      activeElement.focus({ preventScroll: true });
+    }
   }
 }

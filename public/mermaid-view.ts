@@ -4,106 +4,25 @@ import type {
   MermaidRenderResult,
 } from '../src/types/mermaid.js';
 import {
-  MAX_VIEWPORT_HEIGHT,
-  MIN_VIEWPORT_HEIGHT,
   VIEWPORT_PADDING,
   mermaidLayoutPresentation,
-  mermaidNodeOverlapCount,
   mermaidSmartLayoutCandidateOptions,
   mermaidSvgMetrics,
   selectMermaidSmartLayout,
   type MermaidArrangement,
-  type MermaidNodeBounds,
-  type MermaidSvgMetrics,
 } from './mermaid-layout.js';
+import { annotateMermaidGraph, measureMermaidCandidate } from './mermaid-measures.js';
+import {
+  clampMermaidViewState,
+  initialMermaidViewState,
+  MAX_SCALE,
+  mermaidViewportHeight,
+  type MermaidViewState,
+  MIN_SCALE,
+  mermaidViewStateAfterAction,
+} from './mermaid-view-state.js';
 
 const DIAGRAM_SELECTOR = '[data-mermaid-diagram]';
-const MIN_SCALE = 0.75;
-const MAX_SCALE = 3;
-const SCALE_STEP = 0.25;
-const DEFAULT_VIEWPORT_HEIGHT = 360;
-
-export interface MermaidViewState {
-  readonly scale: number;
-  readonly x: number;
-  readonly y: number;
-  readonly sourceVisible: boolean;
-  /** Whether the reader wants the smart arrangement when there is a better one. */
-  readonly smartLayout: boolean;
-}
-
-export function initialMermaidViewState(): MermaidViewState {
-  return { scale: 1, x: 0, y: 0, sourceVisible: false, smartLayout: true };
-}
-
-export function mermaidViewStateAfterAction(
-  state: Partial<MermaidViewState>,
-  action: string,
-): MermaidViewState {
-  const view = { ...initialMermaidViewState(), ...state };
-  switch (action) {
-    case 'fit':
-      return { ...view, scale: 1, x: 0, y: 0, sourceVisible: false };
-    case 'zoom-in':
-      return { ...view, scale: Math.min(MAX_SCALE, roundScale(view.scale + SCALE_STEP)) };
-    case 'zoom-out': {
-      const scale = Math.max(MIN_SCALE, roundScale(view.scale - SCALE_STEP));
-      return scale > 1 ? { ...view, scale } : { ...view, scale, x: 0, y: 0 };
-    }
-    case 'source':
-      return { ...view, sourceVisible: !view.sourceVisible };
-    case 'smart-layout':
-      return { ...view, scale: 1, x: 0, y: 0, smartLayout: !view.smartLayout };
-    default:
-      return view;
-  }
-}
-
-function roundScale(scale: number): number {
-  return Math.round(scale * 100) / 100;
-}
-
-/** Keeps the enlarged diagram from leaving a gap at the viewport's edges. */
-export function clampMermaidViewState(
-  state: MermaidViewState,
-  { width = 0, height = 0 }: { readonly width?: number; readonly height?: number },
-): MermaidViewState {
-  if (state.scale <= 1) return { ...state, x: 0, y: 0 };
-  const within = (offset: number, size: number) => {
-    const limit = (size * (state.scale - 1)) / 2;
-    return Math.max(-limit, Math.min(offset, limit));
-  };
-  return { ...state, x: within(state.x, width), y: within(state.y, height) };
-}
-
-interface MermaidViewportOptions {
-  readonly viewportWidth: number;
-  readonly viewBoxWidth: number;
-  readonly viewBoxHeight: number;
-  readonly padding?: number;
-  readonly minHeight?: number;
-  readonly maxHeight?: number;
-  readonly fallbackHeight?: number;
-}
-
-/** The height at which the whole diagram fits the column's width, within limits. */
-export function mermaidViewportHeight({
-  viewportWidth,
-  viewBoxWidth,
-  viewBoxHeight,
-  padding = VIEWPORT_PADDING,
-  minHeight = MIN_VIEWPORT_HEIGHT,
-  maxHeight = MAX_VIEWPORT_HEIGHT,
-  fallbackHeight = DEFAULT_VIEWPORT_HEIGHT,
-}: MermaidViewportOptions): number {
-  const isMeasured = [viewportWidth, viewBoxWidth, viewBoxHeight].every(
-    (size) => size > 0 && Number.isFinite(size),
-  );
-  if (!isMeasured) return fallbackHeight;
-  const availableWidth = Math.max(0, viewportWidth - padding);
-  const fittedHeight = (availableWidth * viewBoxHeight) / viewBoxWidth + padding;
-  return Math.round(Math.max(minHeight, Math.min(fittedHeight, maxHeight)));
-}
 
 type RenderMermaid = (
   source: string,
@@ -121,65 +40,6 @@ async function renderWithBundledMermaid(
   pendingRenderer ??= import(/* @vite-ignore */ address);
   const { renderMermaidDiagram } = await pendingRenderer;
   return renderMermaidDiagram(source, options);
-}
-
-/** Names the drawn nodes by their ids in the source. */
-function annotateMermaidGraph(svg: Element, graph: MermaidFlowchartGraph | null): void {
-  const nodes = graph?.nodes ?? [];
-  const ids = new Set(nodes.map(({ id }) => id));
-  for (const group of svg.querySelectorAll<SVGGElement>('g.node')) {
-    if (ids.has(group.dataset['id'] ?? '')) continue;
-    const named = /-flowchart-(.+)-\d+$/.exec(group.id)?.[1] ?? '';
-    const id = ids.has(named)
-      ? named
-      : nodes.find((node, index) => group.id.endsWith(`-flowchart-${node.id}-${index}`))?.id;
-    if (id !== undefined) group.dataset['id'] = id;
-  }
-}
-
-/** Draws an arrangement out of sight, to find nodes that lie over each other. */
-function measureMermaidCandidate(
-  svg: string,
-  graph: MermaidFlowchartGraph | null,
-): MermaidSvgMetrics {
-  const metrics = mermaidSvgMetrics(svg);
-  const { width, height } = metrics;
-  const surface = document.createElement('div');
-  surface.innerHTML = svg;
-  surface.style.cssText = `position: fixed; left: -100000px; top: 0; width: ${width}px;
-    height: ${height}px; visibility: hidden; pointer-events: none`;
-  const drawing = surface.querySelector('svg');
-  if (!drawing || width <= 0 || height <= 0) return { ...metrics, overlapCount: Infinity };
-  drawing.style.cssText = `width: ${width}px; height: ${height}px; max-width: none`;
-  annotateMermaidGraph(drawing, graph);
-
-  document.body.append(surface);
-  const bounds = mermaidNodeBounds(drawing, metrics);
-  surface.remove();
-  const isComplete = bounds.size === (graph?.nodes.length ?? 0);
-  return { ...metrics, overlapCount: isComplete ? mermaidNodeOverlapCount(bounds) : Infinity };
-}
-
-/** Where the named nodes lie, in SVG user units. */
-function mermaidNodeBounds(
-  drawing: SVGSVGElement,
-  { x, y, width, height }: MermaidSvgMetrics,
-): ReadonlyMap<string, MermaidNodeBounds> {
-  const bounds = new Map<string, MermaidNodeBounds>();
-  const frame = drawing.getBoundingClientRect();
-  if (frame.width <= 0 || frame.height <= 0) return bounds;
-  const scaleX = width / frame.width;
-  const scaleY = height / frame.height;
-  for (const group of drawing.querySelectorAll<SVGGElement>('g.node[data-id]')) {
-    const box = group.getBoundingClientRect();
-    bounds.set(group.dataset['id'] ?? '', {
-      x: (box.left - frame.left) * scaleX + x,
-      y: (box.top - frame.top) * scaleY + y,
-      width: box.width * scaleX,
-      height: box.height * scaleY,
-    });
-  }
-  return bounds;
 }
 
 /** A diagram as written, and the arrangement of it that reads best. */

@@ -1,5 +1,6 @@
 import type { TextRange } from '../src/types/source-lines.js';
-import { elementIsOverflowing, type TooltipEvidence, type TooltipSource } from './ui-tooltip.js';
+import type { TooltipEvidence } from './ui-tooltip-content.js';
+import { elementIsOverflowing, type TooltipSource } from './ui-tooltip.js';
 
 interface TreeItemTooltipOptions {
   readonly container: Element | null;

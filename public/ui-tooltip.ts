@@ -1,4 +1,5 @@
-import type { TextRange } from '../src/types/source-lines.js';
+import { renderTooltip, titleOf, type TooltipDetails } from './ui-tooltip-content.js';
+import { uiTooltipPosition } from './ui-tooltip-position.js';
 
 const DEFAULT_DELAY = 400;
 const DEFAULT_QUICK_DELAY = 80;
@@ -16,24 +17,6 @@ const EXPANSION_TYPOGRAPHY_PROPERTIES = [
   'letter-spacing',
   'word-spacing',
 ];
-
-export interface TooltipEvidence {
-  readonly label?: string;
-  readonly text: string;
-  readonly ranges?: readonly TextRange[];
-}
-
-/** `title` and `detail` are other names of `name` and `path`. */
-export interface TooltipDetails {
-  readonly name?: string;
-  readonly title?: string;
-  readonly nameRanges?: readonly TextRange[];
-  readonly path?: string;
-  readonly detail?: string;
-  readonly pathRanges?: readonly TextRange[];
-  readonly evidence?: TooltipEvidence | null;
-  readonly shortcut?: string;
-}
 
 /** The tooltips of one region of the page. Delays are in milliseconds. */
 export interface TooltipSource {
@@ -354,10 +337,6 @@ export function createUiTooltip({
   };
 }
 
-function titleOf({ name, title }: TooltipDetails): string {
-  return (name || title || '').trim();
-}
-
 function targetKey(source: TooltipSource, item: HTMLElement): string {
   return `${source.name}:${source.key ? source.key(item) : titleOf(source.details(item))}`;
 }
@@ -386,129 +365,4 @@ function setTypography(
   title.style.fontWeight = style?.fontWeight ?? '';
   if (style) tooltip.dataset['expansionTypography'] = 'true';
   else delete tooltip.dataset['expansionTypography'];
-}
-
-/** Replaces the tooltip's content and answers the element that holds the title. */
-function renderTooltip(tooltip: HTMLElement, details: TooltipDetails): HTMLElement {
-  const name = titleOf(details);
-  const path = (details.path || details.detail || '').trim();
-  const shortcut = details.shortcut?.trim();
-
-  const title = part('div', 'title', highlighted(name, details.nameRanges));
-  const content = [
-    shortcut ? part('div', 'row', [title, part('span', 'shortcut', [shortcut])]) : title,
-  ];
-  if (path && path !== name) {
-    content.push(part('div', 'detail', highlighted(path, details.pathRanges)));
-  }
-  if (details.evidence?.text.trim()) {
-    const { label = '', text, ranges } = details.evidence;
-    const labelPart = label.trim() ? [part('span', 'evidence-label', [label.trim()])] : [];
-    const textPart = part('span', 'evidence-text', highlighted(text, ranges));
-    content.push(part('div', 'evidence', [...labelPart, textPart]));
-  }
-  tooltip.replaceChildren(...content);
-  return title;
-}
-
-function part(tag: string, name: string, content: readonly (Node | string)[]): HTMLElement {
-  const element = document.createElement(tag);
-  element.className = `ui-tooltip-${name}`;
-  element.append(...content);
-  return element;
-}
-
-function highlighted(text: string, ranges: readonly TextRange[] = []): (Node | string)[] {
-  const content: (Node | string)[] = [];
-  let end = 0;
-  for (const { from, to } of mergedRanges(ranges, text.length)) {
-    content.push(text.slice(end, from), part('mark', 'search-match', [text.slice(from, to)]));
-    end = to;
-  }
-  return [...content, text.slice(end)];
-}
-
-function mergedRanges(ranges: readonly TextRange[], length: number): readonly TextRange[] {
-  const within = (offset: number, start: number) =>
-    Math.max(start, Math.min(Math.trunc(offset), length));
-  const sorted = ranges
-    .filter(({ from, to }) => Number.isFinite(from) && Number.isFinite(to))
-    .map(({ from, to }) => ({ from: within(from, 0), to: within(to, within(from, 0)) }))
-    .filter(({ from, to }) => to > from)
-    .sort((a, b) => a.from - b.from || a.to - b.to);
-  const merged: { from: number; to: number }[] = [];
-  for (const range of sorted) {
-    const last = merged.at(-1);
-    if (last && range.from <= last.to) last.to = Math.max(last.to, range.to);
-    else merged.push({ ...range });
-  }
-  return merged;
-}
-
-/** A box in window coordinates; either its size or its far edges are given. */
-interface TooltipRect {
-  readonly left: number;
-  readonly top: number;
-  readonly right?: number;
-  readonly bottom?: number;
-  readonly width?: number;
-  readonly height?: number;
-}
-
-interface UiTooltipPositionOptions {
-  readonly anchorRect: TooltipRect;
-  readonly tooltipRect: TooltipRect;
-  /** What an expansion lays over the anchor: its title, without the tooltip's padding. */
-  readonly contentRect?: TooltipRect | null;
-  readonly boundsRect: TooltipRect;
-  readonly placement?: string | undefined;
-  readonly gap?: number;
-  readonly padding?: number;
-  readonly contentInset?: number;
-}
-
-function sizeOf({ left, top, right = left, bottom = top, width, height }: TooltipRect) {
-  return { width: width ?? right - left, height: height ?? bottom - top };
-}
-
-/** Where the tooltip goes, measured from the corner of its bounds. */
-export function uiTooltipPosition({
-  anchorRect,
-  tooltipRect,
-  contentRect,
-  boundsRect,
-  placement = 'bottom',
-  gap = 8,
-  padding = 8,
-  contentInset = 10,
-}: UiTooltipPositionOptions): { readonly left: number; readonly top: number } {
-  const anchor = sizeOf(anchorRect);
-  const tooltip = sizeOf(tooltipRect);
-  const bounds = sizeOf(boundsRect);
-  const isExpansion = placement === 'expansion';
-  let left = anchorRect.left - boundsRect.left;
-  let top = anchorRect.top - boundsRect.top;
-
-  if (isExpansion) {
-    left -= contentRect ? contentRect.left - tooltipRect.left : contentInset;
-    top -= contentRect ? contentRect.top - tooltipRect.top : (tooltip.height - anchor.height) / 2;
-  } else {
-    if (!placement.endsWith('-start')) left += (anchor.width - tooltip.width) / 2;
-    const below = top + anchor.height + gap;
-    const above = top - tooltip.height - gap;
-    const fitsBelow = below + tooltip.height <= bounds.height - padding;
-    const fitsAbove = above >= padding;
-    const goesAbove = placement.startsWith('top')
-      ? fitsAbove || !fitsBelow
-      : fitsAbove && !fitsBelow;
-    top = goesAbove ? above : below;
-  }
-
-  const leftmost = isExpansion ? 0 : padding;
-  const rightmost = Math.max(leftmost, bounds.width - tooltip.width - padding);
-  const lowest = Math.max(padding, bounds.height - tooltip.height - padding);
-  return {
-    left: Math.round(Math.max(leftmost, Math.min(left, rightmost))),
-    top: Math.round(Math.max(padding, Math.min(top, lowest))),
-  };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { uiTooltipPosition } from './ui-tooltip.js';
+import { uiTooltipPosition } from './ui-tooltip-position.js';
 
 const box = (left: number, top: number, width: number, height: number) => ({
   left,

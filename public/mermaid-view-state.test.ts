@@ -4,7 +4,7 @@ import {
   initialMermaidViewState,
   mermaidViewportHeight,
   mermaidViewStateAfterAction,
-} from './mermaid-view.js';
+} from './mermaid-view-state.js';
 
 const initial = initialMermaidViewState();
 

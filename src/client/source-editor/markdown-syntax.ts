@@ -3,9 +3,9 @@ import {
   deleteMarkupBackward,
   insertNewlineContinueMarkupCommand,
 } from '@codemirror/lang-markdown';
-import { indentNodeProp, Language, languageDataProp } from '@codemirror/language';
-import { type Extension, Prec } from '@codemirror/state';
-import { keymap } from '@codemirror/view';
+import { forceParsing, indentNodeProp, Language, languageDataProp } from '@codemirror/language';
+import { type Extension, Prec, type StateCommand } from '@codemirror/state';
+import { type Command, keymap } from '@codemirror/view';
 import { styleTags, tags } from '@lezer/highlight';
 import { type MarkdownConfig, parser, Strikethrough, TaskList } from '@lezer/markdown';
 
@@ -54,13 +54,27 @@ const markdownLanguage = new Language(
   'markdown',
 );
 
+/** Longer than a text takes to be read up to the cursor, short enough to wait for. */
+const PARSE_MS = 100;
+
+/** On a busy machine the text is read late, and a list would end where it should go on. */
+function afterParsing(command: StateCommand): Command {
+  return (view) => {
+    forceParsing(view, view.state.selection.main.head, PARSE_MS);
+    return command(view);
+  };
+}
+
 export const markdownSyntax: Extension = [
   markdownLanguage,
   Prec.high(
     keymap.of([
       // On an empty item it ends the list, also on the second one.
-      { key: 'Enter', run: insertNewlineContinueMarkupCommand({ nonTightLists: false }) },
-      { key: 'Backspace', run: deleteMarkupBackward },
+      {
+        key: 'Enter',
+        run: afterParsing(insertNewlineContinueMarkupCommand({ nonTightLists: false })),
+      },
+      { key: 'Backspace', run: afterParsing(deleteMarkupBackward) },
     ]),
   ),
 ];

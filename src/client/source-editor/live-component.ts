@@ -49,6 +49,7 @@ export function createLiveMdxComponentInteraction({
     cancelAnimationFrame(refreshHandle);
     refreshHandle = 0;
     const view = getView();
+    view?.dom.toggleAttribute('data-live-component-selected', selection !== null);
     for (const preview of view?.dom.querySelectorAll<HTMLElement>(PREVIEW) ?? []) {
       const isSelected = startLineOf(preview) === selection?.startLine;
       preview.classList.toggle('is-selected', isSelected);

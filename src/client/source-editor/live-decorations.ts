@@ -34,14 +34,13 @@ function surroundingsOf(
   section: LiveSection | undefined,
   isComponentOpen: boolean,
 ): Surroundings {
-  const type = section?.type;
-  // A tag that takes several lines is not seen line by line, so nothing is known to be inside it.
-  const isInComponent =
-    section?.type === 'mdx' && section.openingEndIndex === 0 && line > section.startLine;
+  // A tag that takes several lines is not seen line by line, so all of its component looks like code.
+  const hasLongTag = section?.type === 'mdx' && section.openingEndIndex > 0;
+  const isInComponent = section?.type === 'mdx' && line > section.startLine;
   return {
-    inFrontmatter: type === 'frontmatter',
-    inCodeBlock: type === 'code' || type === 'mermaid',
-    inMdxComponent: isComponentOpen || isInComponent,
+    inFrontmatter: section?.type === 'frontmatter',
+    inCodeBlock: hasLongTag || section?.type === 'code' || section?.type === 'mermaid',
+    inMdxComponent: isComponentOpen || (isInComponent && !hasLongTag),
   };
 }
 
@@ -103,7 +102,8 @@ export function buildLiveMarkdownDecorations(
     const surroundings = surroundingsOf(number, section, isComponentOpen);
     const ofLine = lineDecoration(line, surroundings);
     if (ofLine) decorations.push(ofLine.range(line.from));
-    if (surroundings.inCodeBlock) continue;
+    // What looks like Markdown there is code or data.
+    if (surroundings.inCodeBlock || section?.type === 'mdx') continue;
     const ofText = surroundings.inFrontmatter
       ? liveFrontmatterRangesForLine(line.text).map(
           (range) => [range, markDecoration(range, number)] as const,

@@ -48,7 +48,11 @@ const sourceTheme = inBothThemes({
   },
   // All commands at once.
   '.cm-tooltip.cm-tooltip-autocomplete > ul': { maxHeight: '360px' },
-  '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'var(--active-line)' },
+  // An image lies above the colour that a line of code or a quote has.
+  '.cm-activeLine, .cm-activeLineGutter': {
+    backgroundColor: 'transparent',
+    backgroundImage: 'linear-gradient(var(--active-line) 0 0)',
+  },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground':
     { backgroundColor: 'var(--text-selection-bg)' },
 });

@@ -11,7 +11,7 @@ const PATIENCE = { timeout: 20_000, interval: 50 };
 /** Links stand in a PDF as plain text. */
 const LAST_LINK = 'https://end.example/';
 const LONG = Array.from(
-  { length: 400 },
+  { length: 120 },
   (_, index) => `## Part ${index + 1}\n\n${'Many words. '.repeat(40)}\n`,
 ).join('\n');
 

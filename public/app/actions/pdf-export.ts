@@ -10,7 +10,7 @@ import { refreshCurrentDocument } from './refresh-document.js';
 import { setMode } from './set-mode.js';
 import { flushPendingSourceSync } from './writing/save.js';
 
-/** Pictures may hang on a slow disk or a broken link. */
+/** A long text takes its time to be saved; pictures may hang on a slow disk or a broken link. */
 const PATIENCE_MS = 10_000;
 
 /** What the desktop app is told of the document, and gives back once it is printed. */
@@ -33,27 +33,18 @@ async function waitForPdfExportSurface(): Promise<void> {
   await nextAnimationFrame();
 }
 
-/** The preview follows a save by itself, but the paper cannot wait for it. */
-async function showSavedText(): Promise<void> {
-  let refreshId: number;
-  do {
-    refreshId = state.documentRefreshId + 1;
-    await refreshCurrentDocument();
-    // Another refresh that began meanwhile has overtaken this one.
-  } while (state.documentRefreshId > refreshId);
-}
-
 /** Gets the shown document ready to be printed; null without one. */
 async function preparePdfExport(): Promise<PdfExportMetadata | null> {
   const { mode: restoreMode } = state;
   if (!state.currentDocument) return null;
   commitOpenCell();
   try {
-    await flushPendingSourceSync();
+    await flushPendingSourceSync(PATIENCE_MS);
   } catch (error) {
     throw new Error('Source sync failed before PDF export.', { cause: error });
   }
-  await showSavedText();
+  // The preview follows a save by itself, but the paper cannot wait for it.
+  await refreshCurrentDocument();
   hideChartTooltips();
   setMode('preview', passing);
   await waitForPdfExportSurface();

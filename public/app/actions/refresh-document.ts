@@ -22,9 +22,11 @@ export async function refreshCurrentDocument({
   state.documentRefreshId += 1;
   const refreshId = state.documentRefreshId;
   const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
-  // A later refresh may be answered first, and knows better.
-  if (refreshId !== state.documentRefreshId) return;
+  // A later refresh that was answered first knows better. One that is only under way does not count:
+  // a long document would never be shown while others follow every few seconds.
+  if (refreshId < state.shownRefreshId) return;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
   if (revision !== state.sourceRevision) return;
+  state.shownRefreshId = refreshId;
   applyDocumentData(answer.data, { preserveScroll: true, highlightEditorChanges: remoteMerge });
 }

@@ -21,6 +21,8 @@ export interface DocumentState {
   documentNavigationRequestId: number;
   /** Counts the refreshes, so that the answer to an older one is dropped. */
   documentRefreshId: number;
+  /** The one that the page shows. */
+  shownRefreshId: number;
   mode: ViewMode;
   /** What of the shown document is unpublished. */
   documentChangeModel: DocumentChangeModel;
@@ -60,6 +62,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     goneFile: '',
     documentNavigationRequestId: 0,
     documentRefreshId: 0,
+    shownRefreshId: 0,
     mode: canEdit ? savedMode : 'preview',
     documentChangeModel: emptyDocumentChangeModel(),
     showDeletedChanges: false,

@@ -110,9 +110,10 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   expect(await notice.isVisible()).toBe(false);
 });
 
-test('who writes in a table cell goes on while another program changes the file', async () => {
+test('who writes in a table cell goes on while the file changes, and until another is there', async () => {
   const table = '| Task | Owner |\n|---|---|\n| Read | Bo |\n';
-  const { page, root, write } = await openWorkbench({ files: { 'README.md': table } });
+  const files = { ...FILES, 'README.md': table };
+  const { page, root, write } = await openWorkbench({ files });
   await page.click('#mode-live');
   await page.click('.cm-live-table td:has-text("Read")');
   await page.keyboard.type(' it');
@@ -123,7 +124,23 @@ test('who writes in a table cell goes on while another program changes the file'
   await page.waitForSelector('.cm-line:has-text("Theirs.")');
   await page.keyboard.type(' now');
   await page.keyboard.press('Enter');
-  await expect
-    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
-    .toBe(`Theirs.\n\n${table.replace('Read', 'Read it now')}| Write | Ann |\n`);
+  const text = () => readFile(path.join(root, 'README.md'), 'utf8');
+  const edited = `Theirs.\n\n${table.replace('Read', 'Read it now')}| Write | Ann |\n`;
+  await expect.poll(text).toBe(edited);
+
+  const writeOn = async (letter: string) => {
+    await page.click('.cm-live-table td:has-text("Ann")');
+    await page.keyboard.press('End');
+    await page.keyboard.type(letter);
+  };
+  const later = ['i', 'e'];
+  await page.route('**/api/document?**README.md**', async (route) => {
+    const letter = route.request().method() === 'POST' && later.shift();
+    if (letter) await writeOn(letter);
+    await route.continue();
+  });
+  await writeOn('a');
+  await page.click('[data-tree-path="plan.md"]');
+  await page.waitForSelector('#document-content h1:text-is("Plan")', { state: 'attached' });
+  expect(await text()).toBe(edited.replace('Ann', 'Annaie'));
 });

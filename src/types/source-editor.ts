@@ -157,6 +157,8 @@ export interface SourceEditor {
   setSelectedLines(lines: readonly number[]): void;
   /** Ends the selection of table cells or of a component; an open cell is committed. */
   clearLiveContextSelection(): void;
+  /** Takes what was typed in an open table cell into the text. The cell stays open for more. */
+  saveOpenCell(): void;
   replaceLine(
     lineNumber: number,
     text: string,

@@ -10,7 +10,6 @@ import { hideUiTooltip } from '../core/tooltips.js';
 import { documentMermaidDiagrams, sourceMermaidDiagrams } from '../document/controllers.js';
 import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
-import { commitOpenCell } from '../editing/editor-host.js';
 import { currentAppearance, drawAppearance } from '../frame/appearance.js';
 import {
   currentDocumentOutlineWidth,
@@ -20,7 +19,7 @@ import {
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
 import { resetRemoteSyncPolling } from './publishing/remote-check.js';
-import { flushPendingSourceSync } from './writing/save.js';
+import { saveAllThatIsTyped } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
   drawAppearance(preferences);
@@ -44,9 +43,8 @@ export function handleSystemColorSchemeChange(): void {
 }
 
 async function reloadInOtherLanguage(): Promise<void> {
-  commitOpenCell();
   try {
-    await flushPendingSourceSync();
+    await saveAllThatIsTyped();
   } catch {
     showCopyToast(t('error.localeReload'));
     return;

@@ -1,9 +1,8 @@
 import { preferencesKept } from '../core/preferences.js';
 import { state } from '../core/state.js';
 import { endEditing } from '../core/unsaved-text.js';
-import { commitOpenCell } from '../editing/editor-host.js';
 import { flushPageMemory } from './leave-page.js';
-import { flushPendingSourceSync } from './writing/save.js';
+import { saveAllThatIsTyped } from './writing/save.js';
 
 /** A save that takes longer has failed by then. The app decides itself how long it waits. */
 const PATIENCE_MS = 16_000;
@@ -15,15 +14,6 @@ interface SaveOptions {
   readonly isTextDropped?: boolean;
 }
 
-/** The writer may go on, also in a table's cell, while the text before is on its way. */
-async function saveAllThatIsTyped(): Promise<void> {
-  commitOpenCell();
-  while (state.unsavedText && !state.unsavedText.isGivenUp) {
-    await flushPendingSourceSync(PATIENCE_MS);
-    commitOpenCell();
-  }
-}
-
 /** Writes what was typed. Answers null, or what is in the way. */
 async function saveEdits({
   isLeaving,
@@ -33,7 +23,7 @@ async function saveEdits({
   // The keyboard belongs to this page for as long as it is there, even under another one.
   body.inert = isLeaving;
   try {
-    if (!isTextDropped) await saveAllThatIsTyped();
+    if (!isTextDropped) await saveAllThatIsTyped(PATIENCE_MS);
   } catch (error) {
     body.inert = false;
     if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });

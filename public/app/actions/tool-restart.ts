@@ -5,8 +5,7 @@ import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { commitOpenCell } from '../editing/editor-host.js';
-import { flushPendingSourceSync } from './writing/save.js';
+import { saveAllThatIsTyped } from './writing/save.js';
 
 const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
 const TOOL_RESTART_WAIT_INTERVAL_MS = 150;
@@ -43,22 +42,17 @@ async function restartToolAfterUpdate(): Promise<void> {
   state.toolRestartInFlight = true;
   showCopyToast(t('toast.toolUpdating'));
   try {
-    await saveAllText();
+    await saveAllThatIsTyped();
     const answer = await requestJson('/api/restart', { method: 'POST' });
     if (!answer.ok) throw new Error(answer.error);
     await waitForToolRestart();
     // People type on while the server starts.
-    await saveAllText();
+    await saveAllThatIsTyped();
     window.location.reload();
   } catch {
     state.toolRestartInFlight = false;
     showCopyToast(t('toast.toolUpdateFailed'));
   }
-}
-
-async function saveAllText(): Promise<void> {
-  commitOpenCell();
-  await flushPendingSourceSync();
 }
 
 async function waitForToolRestart(): Promise<void> {

@@ -101,8 +101,8 @@ function applySourceEditorDocumentChangeBaseline(): void {
 
 /**
  * Takes over what stands in an open table cell. Whoever brings another document or text does it
- * first: later it would go into that.
+ * first: later it would go into that. The cell stays open, since its writer may go on until then.
  */
 export function commitOpenCell(): void {
-  state.sourceEditor?.clearLiveContextSelection();
+  state.sourceEditor?.saveOpenCell();
 }

@@ -230,6 +230,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       view.dispatch({ effects: selectedLinesEffect.of(lines) });
     },
     clearLiveContextSelection,
+    saveOpenCell: () => table.saveEditor(),
 
     setMode(nextMode) {
       if (mode === 'live' && nextMode !== 'live') {

@@ -54,6 +54,8 @@ export interface LiveTableInteraction extends LiveInteraction {
   /** Writes the open cell's text and opens the cell that is `move` cells further. */
   commitEditor(options?: { readonly move?: number }): boolean;
   cancelEditor(): boolean;
+  /** Writes what was typed so far, and leaves the cell open for more. */
+  saveEditor(): void;
 }
 
 export interface LiveComponentSelection {

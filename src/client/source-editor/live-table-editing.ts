@@ -44,6 +44,8 @@ export interface TableEditing {
   readonly isCellOpen: () => boolean;
   readonly commitCell: (options?: { readonly move?: number }) => boolean;
   readonly cancelCell: () => boolean;
+  /** Writes what was typed so far, and leaves the cell open for more. */
+  readonly saveCell: () => void;
   /** Changes the selected cells. */
   readonly edit: (operation: TableEdit) => boolean;
   /** Where a dragged column would go; null when none is dragged. */
@@ -170,23 +172,39 @@ export function createTableEditing(
     view.focus();
   }
 
+  /** The table of an open cell with what was typed; null where it has no such cell any more. */
+  function typedEdit({ state }: EditorView, { input, source, ...position }: CellField) {
+    const { startLine, row, column } = position;
+    const block = tableBlockAtLine(state.doc, startLine);
+    const present = block?.table.visualRows[row]?.cells[column]?.content ?? source;
+    const text = cellSourceFromText(mergedCellText(source, input.value, present));
+    const result = block && replaceMarkdownTableCell(block.source, row, column, text);
+    return result && { block, source: result.source, text, isMerged: present !== source };
+  }
+
+  function saveCell(): void {
+    rescueText();
+    const view = getView();
+    if (!view || !field || field.input.value === field.source) return;
+    const edit = typedEdit(view, field);
+    if (!edit) return;
+    // What others wrote in the cell is part of it from here on.
+    if (edit.isMerged) field.input.value = edit.text;
+    field = { ...field, source: edit.text };
+    write(view, edit.block, edit.source);
+  }
+
   function commitCell({ move = 0 }: { readonly move?: number } = {}): boolean {
     rescueText();
     const taken = takeField();
     const view = getView();
     if (!taken || !view) return false;
-    const { input, source, row, column } = taken;
-    const block = tableBlockAtLine(view.state.doc, taken.startLine);
-    const present = block?.table.visualRows[row]?.cells[column]?.content ?? source;
-    const text = cellSourceFromText(mergedCellText(source, input.value, present));
-    const result = block && replaceMarkdownTableCell(block.source, row, column, text);
-    if (!result) {
-      showRenderedCell(taken);
-      return false;
-    }
-    if (input.value === source || !write(view, block, result.source)) showRenderedCell(taken);
+    const edit = typedEdit(view, taken);
+    const isTyped = taken.input.value !== taken.source;
+    if (!edit || !isTyped || !write(view, edit.block, edit.source)) showRenderedCell(taken);
+    if (!edit) return false;
 
-    const neighbour = move === 0 ? null : adjacentCell(block.table, taken, move);
+    const neighbour = move === 0 ? null : adjacentCell(edit.block.table, taken, move);
     if (neighbour) {
       selection = selectionOfCell(neighbour);
       openCell();
@@ -261,6 +279,7 @@ export function createTableEditing(
     isCellOpen: () => field !== null,
     commitCell,
     cancelCell,
+    saveCell,
 
     edit(operation) {
       if (!isEditable()) return false;

@@ -97,6 +97,16 @@ describe('an open cell', () => {
     await vi.waitFor(() => expect(page.editor.getValue()).toContain('| **Write** | Anna | no |'));
   });
 
+  test('is saved while somebody types on', async () => {
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard(' and ');
+    page.editor.saveOpenCell();
+    expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann and')]);
+    await vi.waitFor(() => expect(document.activeElement).toBe(openField()));
+    await userEvent.keyboard('Bo{Enter}');
+    expect(page.editor.getValue()).toBe(DOCUMENT.replace('Ann', 'Ann and Bo'));
+  });
+
   test('moves along while others write above it and in its table', async () => {
     await userEvent.click(cell(2, 0));
     await userEvent.keyboard('y');

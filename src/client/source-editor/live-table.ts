@@ -63,6 +63,7 @@ export function createLiveTableInteraction(
     clearSelection: editing.clear,
     commitEditor: editing.commitCell,
     cancelEditor: editing.cancelCell,
+    saveEditor: editing.saveCell,
     destroy: editing.destroy,
   };
 }

@@ -2,18 +2,15 @@ import { showAppDialog } from '../../core/dialog.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { giveUpUnsavedText } from '../../core/unsaved-text.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
-import { flushPendingSourceSync } from './save.js';
+import { saveAllThatIsTyped } from './save.js';
 
 /**
  * Saves what was typed before its document goes. Where that fails the person decides: a full disk or
  * a deleted file must lock nobody in. Answers whether the document may go.
  */
 export async function mayLeaveDocument(): Promise<boolean> {
-  commitOpenCell();
-  if (state.unsavedText?.isGivenUp) return true;
   try {
-    await flushPendingSourceSync();
+    await saveAllThatIsTyped();
     return true;
   } catch (error) {
     const { confirmed } = await showAppDialog({

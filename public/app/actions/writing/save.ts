@@ -13,6 +13,7 @@ import { state } from '../../core/state.js';
 import type { UnsavedText } from '../../core/state/editing.js';
 import { recordSave, recordSaveProblem, recordSaveUnderWay } from '../../core/unsaved-text.js';
 import { updateSourceSyncStatus } from '../../document/save-status.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
@@ -123,7 +124,7 @@ async function saveAll(): Promise<void> {
 /**
  * Waits until the disk holds everything that was typed, and rejects with a sentence for people when
  * it cannot. Whatever reads the file, moves it or leaves the page waits for this first. What stands
- * in an open table cell is not typed yet: see `commitOpenCell`.
+ * in an open table cell is not typed yet: see `saveAllThatIsTyped`.
  */
 export async function flushPendingSourceSync(limitMs = FLUSH_LIMIT_MS): Promise<void> {
   let timer: number | undefined;
@@ -135,5 +136,17 @@ export async function flushPendingSourceSync(limitMs = FLUSH_LIMIT_MS): Promise<
     await Promise.race([saveAll(), limit]);
   } finally {
     clearTimeout(timer);
+  }
+}
+
+/**
+ * The same for whoever takes the document away. Until then its writer may go on, also in a table's
+ * cell; only a text that they gave up stays behind.
+ */
+export async function saveAllThatIsTyped(limitMs?: number): Promise<void> {
+  commitOpenCell();
+  while (state.unsavedText && !state.unsavedText.isGivenUp) {
+    await flushPendingSourceSync(limitMs);
+    commitOpenCell();
   }
 }

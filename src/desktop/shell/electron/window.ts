@@ -103,10 +103,14 @@ export function createElectronView({
 } = {}): ShellView {
   const preload = settingsBridge && { preload: SETTINGS_BRIDGE_FILE };
   const native = new WebContentsView({ webPreferences: { ...ISOLATED_PAGE, ...preload } });
+  // The view itself forgets it as soon as it is closed.
+  const { webContents } = native;
   const view: ShellView = {
-    page: createElectronPage(native.webContents),
+    page: createElectronPage(webContents),
     setBounds: (box) => native.setBounds(box),
-    close: () => native.webContents.close({ waitForBeforeUnload: false }),
+    close: () => {
+      if (!webContents.isDestroyed()) webContents.close({ waitForBeforeUnload: false });
+    },
   };
   nativeViews.set(view, native);
   return view;

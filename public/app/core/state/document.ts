@@ -21,8 +21,6 @@ export interface DocumentState {
   documentNavigationRequestId: number;
   /** Counts the refreshes, so that the answer to an older one is dropped. */
   documentRefreshId: number;
-  /** The one that the page shows. */
-  shownRefreshId: number;
   mode: ViewMode;
   /** What of the shown document is unpublished. */
   documentChangeModel: DocumentChangeModel;
@@ -62,7 +60,6 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     goneFile: '',
     documentNavigationRequestId: 0,
     documentRefreshId: 0,
-    shownRefreshId: 0,
     mode: canEdit ? savedMode : 'preview',
     documentChangeModel: emptyDocumentChangeModel(),
     showDeletedChanges: false,

@@ -216,3 +216,21 @@ test('the outline follows the reader, and leads them', async () => {
   await page.click('#document-outline-toggle');
   expect(await page.locator('#document-outline').isVisible()).toBe(false);
 });
+
+test('the line numbers of a table that scrolls by itself go with its rows', async () => {
+  const row = (text: string) => `|${` ${text} |`.repeat(14)}`;
+  const rows = Array.from({ length: 60 }, (_, index) => row(`cell of row ${index}`));
+  const { page } = await openWorkbench({
+    files: { 'README.md': [row('Column'), row('---'), ...rows, '', 'After.'].join('\n') },
+  });
+  const number = (line: number) => page.locator(`[data-source-line="${line}"]`);
+  await number(3).waitFor();
+  expect(await number(62).isVisible()).toBe(false);
+  await page.locator('.table-scroll').evaluate((table) => table.scrollTo(0, table.scrollHeight));
+  await number(62).waitFor();
+  expect(await number(3).isVisible()).toBe(false);
+  expect(await number(1).isVisible()).toBe(true);
+  const numberTop = (await number(62).boundingBox())?.y ?? 0;
+  const rowTop = (await page.locator('tbody tr').last().boundingBox())?.y ?? 0;
+  expect(Math.abs(numberTop - rowTop)).toBeLessThan(12);
+});

@@ -16,6 +16,9 @@ const ANCHOR_ATTRIBUTES = new Map([
   ['code', 'data-source-code-line'],
 ]);
 
+/** The number of a table's row that its table has scrolled out of sight. */
+const SCROLLED_AWAY = 'is-scrolled-away';
+
 /** The lines that a block numbers, one button for each of them or for several. */
 export function lineRanges({ dataset }: HTMLElement): SourceLineRange[] {
   const { sourceStart, sourceEnd, sourceLines } = dataset;
@@ -58,18 +61,28 @@ export function gutterButtons(root: ParentNode): GutterButton[] {
 
 /** The line that a click in the gutter's column means, also beside the buttons. */
 export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): number | null {
-  const buttonRects = gutterButtons(documentContent).map(
-    ({ element, start: line }): GutterButtonRect => {
+  const buttonRects = gutterButtons(documentContent)
+    .filter(({ element }) => !element.classList.contains(SCROLLED_AWAY))
+    .map(({ element, start: line }): GutterButtonRect => {
       const { left, right, top, bottom } = element.getBoundingClientRect();
       return { line, left, right, top, bottom };
-    },
-  );
+    });
   return lineFromGutterPoint({ x: clientX, y: clientY, buttonRects });
 }
 
 interface AnchoredButton {
   readonly element: HTMLElement;
   readonly top: number;
+  readonly isScrolledAway: boolean;
+}
+
+/** A table that is wide and long scrolls by itself, below its header. */
+function scrollingRows(block: Element) {
+  const area = block.querySelector('.table-scroll');
+  const header = area?.querySelector('thead');
+  if (!area || !header || area.scrollHeight <= area.clientHeight) return null;
+  const { top, bottom } = area.getBoundingClientRect();
+  return { header, top, firstRow: top + header.offsetHeight, bottom };
 }
 
 function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
@@ -83,12 +96,23 @@ function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
     if (!anchors.has(line)) anchors.set(line, anchor);
   }
   const blockTop = block.getBoundingClientRect().top;
+  const rows = layout === 'table' ? scrollingRows(block) : null;
   return gutterButtons(gutter).flatMap(({ element, start }) => {
-    const anchor = anchors.get(start)?.getBoundingClientRect();
+    const line = anchors.get(start);
+    const anchor = line?.getBoundingClientRect();
     if (!anchor) return [];
+    if (rows) {
+      const middle = anchor.top + anchor.height / 2;
+      const isInSight = rows.firstRow <= middle && middle <= rows.bottom;
+      // Also what is out of sight stays beside the table, or the document would grow by it.
+      const top = isInSight ? anchor.top : rows.top;
+      const isScrolledAway = !isInSight && !rows.header.contains(line ?? null);
+      return [{ element, top: top - blockTop, isScrolledAway }];
+    }
     // A line of code is higher than its number.
     const centring = layout === 'code' ? (anchor.height - element.offsetHeight) / 2 : 0;
-    return [{ element, top: Math.max(0, anchor.top - blockTop + centring) }];
+    const top = Math.max(0, anchor.top - blockTop + centring);
+    return [{ element, top, isScrolledAway: false }];
   });
 }
 
@@ -99,9 +123,17 @@ export function syncAnchoredSourceLineGutters(root: Element = documentContent): 
   );
   // All measures come before the first change, or each button would cost a layout of the page.
   const buttons = [...gutters].flatMap(anchoredButtons);
-  for (const { element, top } of buttons) {
+  for (const { element, top, isScrolledAway } of buttons) {
     element.style.setProperty('--source-line-top', `${top}px`);
+    element.classList.toggle(SCROLLED_AWAY, isScrolledAway);
   }
+}
+
+/** The document hears of it while it passes down: what scrolls in it tells nobody else. */
+export function moveLineNumbersWithTable({ target }: Event): void {
+  const table = target instanceof Element && target.closest('.table-scroll');
+  const block = table && table.closest('.source-block');
+  if (block) syncAnchoredSourceLineGutters(block);
 }
 
 export function scheduleAnchoredSourceLineGutterSync(): void {

@@ -43,7 +43,10 @@ import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { finishDocument } from '../document/gradual-layout.js';
-import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
+import {
+  moveLineNumbersWithTable,
+  scheduleAnchoredSourceLineGutterSync,
+} from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import {
   handlePreviewContentKeydown,
@@ -162,6 +165,7 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('click', handleDocumentClick);
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
+  elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
   // Also when it comes into sight: what is hidden has no places.
   new ResizeObserver(scheduleAnchoredSourceLineGutterSync).observe(elements.documentContent);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);

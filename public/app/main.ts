@@ -31,7 +31,7 @@ import {
   restoreTreeDirectoryState,
   seedInitialTreeDirectoryExpansion,
 } from './sidebar/directory-states.js';
-import { focusRestoredTreeItem } from './sidebar/tree-focus.js';
+import { focusRestoredTreeItem, scrollTreeToCurrentFile } from './sidebar/tree-focus.js';
 import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 
 /** The steps of the start wait for each other, but the server can work on all their answers at once. */
@@ -53,9 +53,11 @@ async function startWorkbench(): Promise<void> {
   ensureDocumentTabForCurrentFile();
   restoreTreeDirectoryState();
   seedInitialTreeDirectoryExpansion();
+  const isTreeWhereLeft = state.restoredTreeScrollTop !== null;
   await loadTree();
   await loadGitStatus();
   await openFirstDocument();
+  if (!isTreeWhereLeft) scrollTreeToCurrentFile();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();
   resetRemoteSyncPolling();

@@ -1,5 +1,5 @@
 import { normalizeDocumentTabs, resolveActiveDocumentTabId } from '../../document-tabs.js';
-import { workbenchSessionForLaunch } from '../../workbench-session.js';
+import { workbenchSessionForLaunch, workbenchSessionForRepo } from '../../workbench-session.js';
 import { restoreDocumentTabsForStartup } from '../../workbench-startup.js';
 import { state } from '../core/state.js';
 import { restoreTreePosition } from '../sidebar/tree-focus.js';
@@ -21,6 +21,11 @@ export function restoreWorkbenchSessionForCurrentRepo({
     resolveActiveTabId: resolveActiveDocumentTabId,
     applyTabState: (tabs) => applyDocumentTabState(tabs, { render: true, revealActive: true }),
   });
+  const lastFile = workbenchSessionForRepo(
+    state.workbenchSessions,
+    state.currentWorktreeId,
+  )?.activeTabPath;
   state.currentFile = state.activeTabPath;
   restoreTreePosition(session);
+  if (state.currentFile !== lastFile) state.restoredTreeScrollTop = null;
 }

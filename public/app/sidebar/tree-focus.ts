@@ -92,6 +92,11 @@ export function restoreTreeScroll(): void {
   state.restoredTreeScrollTop = null;
 }
 
+/** For a document that the last session did not leave open: its row may stand far down. */
+export function scrollTreeToCurrentFile(): void {
+  treeItemByPath(state.currentFile)?.scrollIntoView({ block: 'center' });
+}
+
 /** The page has to be visible for it: nothing hidden takes the focus. */
 export function focusRestoredTreeItem(): void {
   const { itemType, path = '' } = state.lastTreeFocus ?? {};

@@ -87,7 +87,11 @@ export function createElectronShell(): Shell {
     locale: () => app.getLocale(),
     systemDark: () => nativeTheme.shouldUseDarkColors,
     path: (name) => app.getPath(name),
-    setPath: (name, folder) => app.setPath(name, folder),
+    setPath: (name, folder) => {
+      // At the very first start it is not there yet, and would be refused.
+      files.mkdirSync(folder, { recursive: true });
+      app.setPath(name, folder);
+    },
     lockInstance: () =>
       app.requestSingleInstanceLock({ argv: process.argv, folder: process.cwd() }),
     unlockInstance: () => app.releaseSingleInstanceLock(),

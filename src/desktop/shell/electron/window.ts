@@ -87,10 +87,14 @@ export function createElectronWindow(options: WindowOptions): ShellWindow {
       events.on(event, listener);
       return () => void events.off(event, listener);
     },
-    onClose: (mayClose) =>
-      void native.on('close', (event) => {
+    onClose: (mayClose) => {
+      const decide = (event: { preventDefault(): void }) => {
         if (!mayClose()) event.preventDefault();
-      }),
+      };
+      native.on('close', decide);
+      // Windows that shuts down or logs off closes no window, and nobody else hears of it.
+      native.on('query-session-end', decide);
+    },
   };
   nativeWindows.set(window, native);
   return window;

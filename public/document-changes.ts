@@ -130,7 +130,8 @@ function traceBack(reaches: readonly Reach[], allDeletions: number): Hunk[] {
   return hunks.reverse();
 }
 
-function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
+/** The stretches in which two sequences differ. */
+export function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start += 1;

@@ -5,6 +5,7 @@ import type { SourceEditor } from '../../types/source-editor.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { documentLoadedEffect } from './late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
+import { changesToNewerText } from './newer-text.js';
 import { remoteMergeHighlightEffect } from './state-fields.js';
 import { startNewHistory } from './undo-history.js';
 
@@ -41,9 +42,9 @@ export function loadTexts({
   function replaceText(text: string, isSameDocument: boolean, isHighlighted: boolean): void {
     const current = view.state.doc.toString();
     const changes = isSameDocument
-      ? minimalDocumentChange(current, text)
-      : { from: 0, to: current.length, insert: text };
-    const { from, insert } = changes;
+      ? changesToNewerText(current, text)
+      : [{ from: 0, to: current.length, insert: text }];
+    const { from, insert } = minimalDocumentChange(current, text);
     const highlight = isHighlighted ? { from, to: from + insert.length } : null;
     isUnderWay = true;
     try {

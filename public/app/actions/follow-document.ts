@@ -17,8 +17,13 @@ export function resetStatusPolling(): void {
   if (state.statusTimer !== null) clearInterval(state.statusTimer);
   state.statusTimer = null;
   if (!state.currentDocument) return;
-  state.statusTimer = window.setInterval(() => {
-    checkDocumentStatus().catch(ignoreFailure);
+  let isChecking = false;
+  state.statusTimer = window.setInterval(async () => {
+    // Of a document that takes longer to load, each look would drop the answer to the one before.
+    if (isChecking) return;
+    isChecking = true;
+    await checkDocumentStatus().catch(ignoreFailure);
+    isChecking = false;
   }, STATUS_INTERVAL_MS);
 }
 

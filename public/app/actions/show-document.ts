@@ -88,7 +88,7 @@ export function applyDocumentData(
 
   if (replacesHtml) {
     hideChartTooltips();
-    renderDocumentContent(documentData);
+    renderDocumentContent(documentData, forceReplace ? null : previousDocument);
   }
   showDocumentInEditor({ highlightChanges: highlightEditorChanges });
   refreshDocumentChangePresentation();

@@ -16,6 +16,7 @@ import { scheduleAnchoredSourceLineGutterSync } from './gutter.js';
 import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
+import { redrawChanges } from './redraw-changes.js';
 import { enhanceTables } from './tables.js';
 
 const { documentContent } = elements;
@@ -28,28 +29,38 @@ function letTextDecideDirection(root: ParentNode): void {
   for (const content of contents) content.dir = 'auto';
 }
 
-function renderMarkdownDocument(documentData: MarkdownDocumentPayload): void {
+function renderMarkdownDocument(
+  documentData: MarkdownDocumentPayload,
+  shownDocument: DocumentPayload | null,
+): void {
   if (documentData.html.trim() === '') {
     documentContent.replaceChildren(createElement('p', 'empty-message', {}, [t('document.empty')]));
     return;
   }
   const mayRunFromRight = RIGHT_TO_LEFT_TEXT.test(documentData.html);
-  showGradually(readDocument(documentData), (root) => {
+  const enhance = (root: HTMLElement) => {
     if (mayRunFromRight) letTextDecideDirection(root);
     enhanceImageLoadStates(root, { locale: state.locale });
     enhanceTables(root);
     documentDatasetViews.hydrate(root);
     documentMermaidDiagrams.hydrate(root);
     markPreviewDocumentChanges(root);
-  });
+  };
+  if (shownDocument?.kind === 'markdown' && redrawChanges(shownDocument, documentData, enhance)) {
+    return;
+  }
+  showGradually(readDocument(documentData), enhance);
   scheduleAnchoredSourceLineGutterSync();
 }
 
-/** Fills the document pane; what the reader opened in it lasts until the next call. */
-export function renderDocumentContent(documentData: DocumentPayload): void {
+/** Fills the document pane. What stays the same of the document that is shown there is kept. */
+export function renderDocumentContent(
+  documentData: DocumentPayload,
+  shownDocument: DocumentPayload | null,
+): void {
   documentContent.classList.toggle('is-readonly-preview', documentData.kind !== 'markdown');
   if (documentData.kind === 'markdown') {
-    renderMarkdownDocument(documentData);
+    renderMarkdownDocument(documentData, shownDocument);
   } else {
     documentContent.replaceChildren(readonlyPreviewElement(documentData));
     hideDocumentOutline();

@@ -9,7 +9,7 @@ import type { DocumentReader } from './late-parts.js';
 
 /** Characters of markup: more than a screen of text or code. */
 const FIRST_LENGTH = 16_000;
-const NEXT_LENGTH = 150_000;
+const NEXT_LENGTH = 50_000;
 const BLOCKS_PER_PART = 40;
 
 const { documentContent } = elements;
@@ -28,6 +28,10 @@ let unread: UnreadDocument | null = null;
 function hasUnreadBlocks(): boolean {
   if (unread?.firstBlock?.isConnected !== true) unread = null;
   return unread !== null;
+}
+
+export function isWholeDocumentRead(): boolean {
+  return !hasUnreadBlocks();
 }
 
 /** The parts of the shown document whose blocks have no line numbers yet. */

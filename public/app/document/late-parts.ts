@@ -59,23 +59,27 @@ export interface DocumentReader {
   isFinished(): boolean;
 }
 
-/** Reads a document's markup; what was drawn before stands in its elements already. */
-export function readDocument({
-  path,
-  html,
-  dependencyHash,
-}: MarkdownDocumentPayload): DocumentReader {
+/**
+ * Reads a document's markup; what was drawn before stands in its elements already. Of a document that
+ * is in the page, it can read blocks that take the place of others.
+ */
+export function readDocument(
+  { path, html, dependencyHash }: MarkdownDocumentPayload,
+  newBlocks?: string,
+): DocumentReader {
+  const markup = newBlocks ?? html;
   // In a document without a window nothing loads yet.
   const source = document.implementation.createHTMLDocument('');
   source.open();
   source.write('<!doctype html><body><div>');
   const root = source.querySelector('div');
   let position = 0;
-  const isFinished = () => position >= html.length;
+  const isFinished = () => position >= markup.length;
 
   const before = drawnDocuments.get(path);
-  const drawn = (before?.parts ?? []).filter(({ element }) => isDrawn(element));
-  const parts: LatePart[] = [];
+  const stays = ({ element }: LatePart) => newBlocks !== undefined && element.isConnected;
+  const parts = (before?.parts ?? []).filter(stays);
+  const drawn = (before?.parts ?? []).filter((part) => !stays(part) && isDrawn(part.element));
 
   function takeOver(newPart: LatePart): LatePart {
     const { element, written } = newPart;
@@ -109,7 +113,7 @@ export function readDocument({
     isFinished,
     read(length) {
       do {
-        source.write(html.slice(position, position + length));
+        source.write(markup.slice(position, position + length));
         position += length;
       } while (!isFinished() && wholeBlocks().length === 0);
       const blocks = source.createDocumentFragment();

@@ -1,0 +1,65 @@
+import { beforeAll, expect, test } from 'vitest';
+import { commands } from 'vitest/browser';
+import { renderMarkdown } from '../../../src/content/markdown/renderer.js';
+import type { MarkdownDocumentPayload } from '../../../src/types/documents.js';
+import type * as Content from './content.js';
+
+let content: typeof Content;
+const pane = () => document.querySelector<HTMLElement>('#document-content') ?? document.body;
+
+beforeAll(async () => {
+  // The page's modules look their elements up when they load.
+  const page = new DOMParser().parseFromString(
+    await commands.readFile('public/index.html'),
+    'text/html',
+  );
+  document.body.replaceChildren(...page.body.children);
+  content = await import('./content.js');
+});
+
+function documentWith(source: string): MarkdownDocumentPayload {
+  return {
+    path: 'a.md',
+    kind: 'markdown',
+    html: renderMarkdown(source, { withoutLineButtons: true }),
+    dependencyHash: '',
+  } as MarkdownDocumentPayload;
+}
+
+test('blocks behind an added line stay, with other line numbers', () => {
+  const before = documentWith('# One\n\n- item');
+  const after = documentWith('# One\n\nNew\n\n- item');
+  content.renderDocumentContent(before, null);
+  const item = pane().querySelector('li');
+  content.renderDocumentContent(after, before);
+  expect(pane().querySelector('li')).toBe(item);
+  expect(item?.dataset['sourceListLine']).toBe('5');
+});
+
+const PIECES = ['# One\n', 'text\n', '> quote\n>\n> - item\n', '---\n', '- a\n\n- b\n', '```\ncode\n```\n'];
+
+/** Repeats its choices, so that a failure can be looked at. */
+function createChoice(seed: number): (count: number) => number {
+  let value = seed;
+  return (count) => {
+    value = (value * 48_271) % 2_147_483_647;
+    return value % count;
+  };
+}
+
+test('a document that changes in places looks as if it were drawn anew', () => {
+  const choose = createChoice(7);
+  let lines = ['text\n'];
+  let shown = documentWith(lines.join('\n'));
+  content.renderDocumentContent(shown, null);
+  for (let round = 0; round < 100; round += 1) {
+    const added = Array.from({ length: choose(3) }, () => PIECES[choose(PIECES.length)] ?? '');
+    lines = lines.toSpliced(choose(lines.length + 1), choose(3), ...added);
+    const next = documentWith(lines.join('\n'));
+    content.renderDocumentContent(next, shown);
+    const redrawn = pane().innerHTML;
+    content.renderDocumentContent(next, null);
+    expect(redrawn, lines.join('\n')).toBe(pane().innerHTML);
+    shown = next;
+  }
+});

@@ -52,6 +52,8 @@ export function latePartsIn(root: ParentNode): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>(LATE_PARTS)];
 }
 
+export type DocumentMarkup = Pick<MarkdownDocumentPayload, 'path' | 'html' | 'dependencyHash'>;
+
 /** A document that becomes elements piece by piece. */
 export interface DocumentReader {
   /** The next blocks, at least one, from about as many characters as asked for. */
@@ -64,7 +66,7 @@ export interface DocumentReader {
  * is in the page, it can read blocks that take the place of others.
  */
 export function readDocument(
-  { path, html, dependencyHash }: MarkdownDocumentPayload,
+  { path, html, dependencyHash }: DocumentMarkup,
   newBlocks?: string,
 ): DocumentReader {
   const markup = newBlocks ?? html;

@@ -1,10 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { renderMarkdown } from '../../../src/content/markdown/renderer.js';
-import type { MarkdownDocumentPayload } from '../../../src/types/documents.js';
-import type * as Content from './content.js';
+import type * as GradualLayout from './gradual-layout.js';
+import type * as LateParts from './late-parts.js';
+import type * as RedrawChanges from './redraw-changes.js';
 
-let content: typeof Content;
+let layout: typeof GradualLayout;
+let lateParts: typeof LateParts;
+let changes: typeof RedrawChanges;
 const pane = () => document.querySelector<HTMLElement>('#document-content') ?? document.body;
 
 beforeAll(async () => {
@@ -14,29 +17,40 @@ beforeAll(async () => {
     'text/html',
   );
   document.body.replaceChildren(...page.body.children);
-  content = await import('./content.js');
+  layout = await import('./gradual-layout.js');
+  lateParts = await import('./late-parts.js');
+  changes = await import('./redraw-changes.js');
 });
 
-function documentWith(source: string): MarkdownDocumentPayload {
-  return {
-    path: 'a.md',
-    kind: 'markdown',
-    html: renderMarkdown(source, { withoutLineButtons: true }),
-    dependencyHash: '',
-  } as MarkdownDocumentPayload;
+function documentWith(source: string): LateParts.DocumentMarkup {
+  const html = renderMarkdown(source, { withoutLineButtons: true });
+  return { path: 'a.md', html, dependencyHash: '' };
+}
+
+const ignore = () => undefined;
+
+function draw(markup: LateParts.DocumentMarkup): void {
+  layout.showGradually(lateParts.readDocument(markup), ignore);
 }
 
 test('blocks behind an added line stay, with other line numbers', () => {
   const before = documentWith('# One\n\n- item');
   const after = documentWith('# One\n\nNew\n\n- item');
-  content.renderDocumentContent(before, null);
+  draw(before);
   const item = pane().querySelector('li');
-  content.renderDocumentContent(after, before);
+  changes.redrawChanges(before, after, ignore);
   expect(pane().querySelector('li')).toBe(item);
   expect(item?.dataset['sourceListLine']).toBe('5');
 });
 
-const PIECES = ['# One\n', 'text\n', '> quote\n>\n> - item\n', '---\n', '- a\n\n- b\n', '```\ncode\n```\n'];
+const PIECES = [
+  '# One\n',
+  'text\n',
+  '> quote\n>\n> - item\n',
+  '---\n',
+  '- a\n\n- b\n',
+  '```\ncode\n```\n',
+];
 
 /** Repeats its choices, so that a failure can be looked at. */
 function createChoice(seed: number): (count: number) => number {
@@ -51,14 +65,14 @@ test('a document that changes in places looks as if it were drawn anew', () => {
   const choose = createChoice(7);
   let lines = ['text\n'];
   let shown = documentWith(lines.join('\n'));
-  content.renderDocumentContent(shown, null);
+  draw(shown);
   for (let round = 0; round < 100; round += 1) {
     const added = Array.from({ length: choose(3) }, () => PIECES[choose(PIECES.length)] ?? '');
     lines = lines.toSpliced(choose(lines.length + 1), choose(3), ...added);
     const next = documentWith(lines.join('\n'));
-    content.renderDocumentContent(next, shown);
+    if (!changes.redrawChanges(shown, next, ignore)) draw(next);
     const redrawn = pane().innerHTML;
-    content.renderDocumentContent(next, null);
+    draw(next);
     expect(redrawn, lines.join('\n')).toBe(pane().innerHTML);
     shown = next;
   }

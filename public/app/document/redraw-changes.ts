@@ -1,11 +1,10 @@
 // Draws only what an edit has changed: the rest of the document stays as it is, with everything that
 // the reader opened or selected in it.
-import type { MarkdownDocumentPayload } from '../../../src/types/documents.js';
 import { elements } from '../core/elements.js';
 import { changedBlocks, LINE_ATTRIBUTES, movedLines } from './changed-blocks.js';
 import { isWholeDocumentRead } from './gradual-layout.js';
 import { makeLineGutters, sourceBlocks, syncAnchoredSourceLineGutters } from './gutter.js';
-import { readDocument } from './late-parts.js';
+import { type DocumentMarkup, readDocument } from './late-parts.js';
 
 /** Characters of markup. More than this is better drawn from frame to frame. */
 const LONGEST_CHANGE = 50_000;
@@ -35,8 +34,8 @@ function isOutermost({ parentElement }: HTMLElement): boolean {
 
 /** Answers false when the document has to be drawn as a whole. */
 export function redrawChanges(
-  before: MarkdownDocumentPayload,
-  after: MarkdownDocumentPayload,
+  before: DocumentMarkup,
+  after: DocumentMarkup,
   enhance: (root: HTMLElement) => void,
 ): boolean {
   const isSameDocument =

@@ -24,7 +24,6 @@ const MONOSPACED_FONT = `var(--font-mono, ui-monospace, SFMono-Regular, Menlo, M
 
 const sourceTheme = inBothThemes({
   '&, .cm-scroller': { backgroundColor: 'var(--panel)', color: 'var(--text)' },
-  // The selection lies below the lines.
   '&': { '--active-line': 'var(--hover)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { paddingInlineStart: 'var(--source-line-gutter-inset)' },

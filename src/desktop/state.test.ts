@@ -28,7 +28,10 @@ test('dialogs belong to the main window until it goes', async () => {
   const box = { type: 'info', message: 'Hello', buttons: ['OK'] } as const;
   const window = shell.createWindow(PLACE);
   state.mainWindow = window;
+  // A dialog of a minimised window would not be seen.
+  window.set({ minimized: true });
   await ask(box);
+  expect(window.state().minimized).toBe(false);
   window.destroy();
   await ask(box);
   expect(messageBox.mock.calls).toEqual([

@@ -63,6 +63,7 @@ test('what could not be published waits, and goes with the next try', async () =
   await eventually(() => primary.textContent()).toBe('Sync and publish');
   await primary.click();
   await page.waitForSelector('#git-sync-panel:not([hidden])');
+  expect(await page.textContent('#git-sync-result-help')).toContain('saved on this computer');
   expect(await page.locator('#git-sync-agent-prompt').inputValue()).toContain('README.md');
   await page.keyboard.press('Enter');
   expect(await page.locator('#git-sync-panel').isVisible()).toBe(false);

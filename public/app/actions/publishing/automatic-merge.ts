@@ -211,7 +211,11 @@ async function applyMerge(held: PreparedMerge, isCurrent: () => boolean): Promis
     return;
   }
   await showMergedFiles(held.incomingFiles);
-  if (isShownDocumentAmong(held.incomingFiles)) showCopyToast(t('toast.remoteAutoMerged'));
+  // Of a document that was deleted the reader has heard already.
+  const isGone = state.goneFile === state.currentDocument?.path;
+  if (isShownDocumentAmong(held.incomingFiles) && !isGone) {
+    showCopyToast(t('toast.remoteAutoMerged'));
+  }
 }
 
 /** What every merge brings about on the page. */

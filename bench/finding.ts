@@ -31,6 +31,8 @@ export const searchTree: Benchmark = {
     );
     const workbench = await startWorkbench({ files });
     try {
+      await workbench.page.click('#tree-filter');
+      await workbench.page.waitForTimeout(300);
       const word = 'note 19';
       const typed = Array.from(word, (_, index) => word.slice(0, index + 1));
       const slowest = Math.max(...(await searchTimes(workbench, [...typed, '', ...typed])));

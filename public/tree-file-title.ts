@@ -27,7 +27,7 @@ function fileStem(filename: string): string {
 }
 
 export function treeFilenameContainsHan(filename: string): boolean {
-  return /\p{Script=Han}/u.test(fileStem(filename));
+  return /\p{Script=Han}/u.test(filename);
 }
 
 /** A name in Chinese already says what the document is about. */
@@ -42,7 +42,9 @@ export function displayedTreeFileTitle(
 ): string {
   if (!showDocumentTitles || !treeFileCanShowDocumentTitle(file)) return '';
   const title = file.title?.trim() ?? '';
-  return title === file.name || title === fileStem(file.name) ? '' : title;
+  // Most titles have nothing to do with the name, and a search asks for thousands.
+  const isName = file.name.startsWith(title) && [file.name, fileStem(file.name)].includes(title);
+  return isName ? '' : title;
 }
 
 /** The lines of a file's row in the tree. */

@@ -74,6 +74,7 @@ import {
   handleFrontmatterFilterPopoverClick,
   toggleFrontmatterFilterPopover,
 } from '../sidebar/frontmatter-filters.js';
+import { prepareTreeSearch } from '../sidebar/tree-search.js';
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
@@ -142,6 +143,7 @@ export function wireEvents(): void {
   elements.fileTree.addEventListener('pointerdown', rememberFocusBeforePress, { capture: true });
   elements.fileTree.addEventListener('contextmenu', handleFileTreeContextMenu);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);
+  elements.treeFilter.addEventListener('focus', prepareTreeSearch);
   elements.treeFilter.addEventListener('input', () => searchTree(elements.treeFilter.value));
   elements.treeFilter.addEventListener('keydown', handleTreeFilterKeydown);
   onClick(elements.frontmatterFilterToggle, toggleFrontmatterFilterPopover);

@@ -23,6 +23,13 @@ export function openFoundDirectories(): void {
   });
 }
 
+/** Looks once at what all rows show, so that the first letter does not wait for it. */
+export function prepareTreeSearch(): void {
+  const { tree, frontmatterFiles, showDocumentTitles } = state;
+  const prepare = () => textFilterAncestors(tree, frontmatterFiles, '.', { showDocumentTitles });
+  window.setTimeout(prepare);
+}
+
 /** Another search begins with the folders as it finds them. */
 export function resetTreeSearchDirectoryState(): void {
   state.searchAutoExpandedTreeDirectories = new Set();

@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
@@ -78,7 +78,13 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.click('#mode-source');
   await page.waitForSelector('.cm-line');
 
-  await page.context().setOffline(true);
+  // The first save still arrives, and its answer does not.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await page.context().setOffline(true);
+    await route.abort();
+  };
+  await page.route('**/api/document?**', loseAnswer, { times: 1 });
   await type(' Offline.');
   await notice.waitFor();
   expect(await page.textContent('#source-sync-status')).toBe('Sync failed');

@@ -26,8 +26,8 @@ function lastWriteRequests() {
   const { unsavedText } = state;
   if (!unsavedText) return [];
   const request = writeRequest(unsavedText);
-  const { hashUnderWay } = unsavedText;
-  return hashUnderWay ? [request, { ...request, baseHash: hashUnderWay }] : [request];
+  const baseHash = unsavedText.sentHashes.at(-1);
+  return baseHash ? [request, { ...request, baseHash }] : [request];
 }
 
 /** The browser asks before it closes a page whose text cannot be saved on the way out. */

@@ -20,7 +20,7 @@ export function recordEdit(text: string): void {
           text,
           revision: 0,
           base: { source, sourceHash },
-          hashUnderWay: null,
+          sentHashes: [],
           isGivenUp: false,
           problem: null,
         };
@@ -34,12 +34,13 @@ function amend({ path }: UnsavedText, changes: Partial<UnsavedText>): void {
   if (unsavedText?.path === path) state.unsavedText = { ...unsavedText, ...changes };
 }
 
-export function recordSaveUnderWay(saved: UnsavedText, hashUnderWay: string): void {
-  if (state.sourceWriteInFlight) amend(saved, { hashUnderWay });
+export function recordSaveUnderWay(saved: UnsavedText, hash: string): void {
+  const earlier = state.unsavedText?.sentHashes.filter((sent) => sent !== hash) ?? [];
+  if (state.sourceWriteInFlight) amend(saved, { sentHashes: [...earlier, hash] });
 }
 
 export function recordSaveProblem(saved: UnsavedText, problem: SaveProblem): void {
-  amend(saved, { problem, hashUnderWay: null });
+  amend(saved, { problem });
 }
 
 /** The disk holds a text now. What was typed after it is still unsaved, and follows it. */
@@ -48,7 +49,7 @@ export function recordSave(
   source: string,
   { sourceHash }: DocumentWritePayload,
 ): void {
-  amend(saved, { base: { source, sourceHash }, problem: null, hashUnderWay: null });
+  amend(saved, { base: { source, sourceHash }, problem: null, sentHashes: [] });
   if (state.unsavedText?.revision === saved.revision) state.unsavedText = null;
   const { currentDocument } = state;
   if (currentDocument?.path === saved.path) {

@@ -1,17 +1,23 @@
 // There is no command for saving: the file follows the editor. All saves are one chain, so that texts
 // reach the disk in the order in which they were typed.
 import type {
+  DocumentPayload,
   DocumentWritePayload,
   DocumentWriteRequest,
 } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import { withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
-import { postJson } from '../../core/requests.js';
+import { noAnswer, postJson, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { UnsavedText } from '../../core/state/editing.js';
-import { recordSave, recordSaveProblem, recordSaveUnderWay } from '../../core/unsaved-text.js';
+import {
+  acceptFileText,
+  recordSave,
+  recordSaveProblem,
+  recordSaveUnderWay,
+} from '../../core/unsaved-text.js';
 import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
@@ -62,6 +68,19 @@ async function hashOf(source: string): Promise<string> {
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
+/**
+ * Whether the file changed only by an earlier save of this text, whose answer got lost. What was
+ * typed since then follows it.
+ */
+async function followLostSave(refused: UnsavedText): Promise<boolean> {
+  const answer = await requestJson<DocumentPayload>(refused.url).catch(noAnswer(''));
+  if (!answer.ok || answer.data.kind !== 'markdown') return false;
+  const { source = '', sourceHash } = answer.data;
+  if (!refused.sentHashes.includes(sourceHash)) return false;
+  acceptFileText(refused, { source, sourceHash });
+  return true;
+}
+
 async function writeUnsavedText(): Promise<boolean> {
   const { unsavedText } = state;
   if (!unsavedText) return true;
@@ -81,6 +100,7 @@ async function writeUnsavedText(): Promise<boolean> {
     followSave(answer.data);
   } else {
     const isChanged = answer.code === 'document_changed';
+    if (isChanged && (await followLostSave(unsavedText))) return writeUnsavedText();
     recordSaveProblem(unsavedText, {
       kind: isChanged ? 'changed' : 'failed',
       message: answer.error,

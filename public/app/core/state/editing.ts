@@ -17,8 +17,8 @@ export interface UnsavedText {
   readonly revision: number;
   /** The text of the file that it was made from, as the disk holds it. */
   readonly base: { readonly source: string; readonly sourceHash: string };
-  /** Hash of a text that a save is bringing to the disk, as soon as it is known. */
-  readonly hashUnderWay: string | null;
+  /** Hashes of the texts that saves without an answer may have brought to the disk. */
+  readonly sentHashes: readonly string[];
   /** Its writer chose to leave without it. */
   readonly isGivenUp: boolean;
   /** Why the last save did not reach the disk. */

@@ -67,10 +67,13 @@ const selectedLineTheme = inBothThemes({
   },
 });
 
-/** A bar at the left edge of lines that belong together. */
-const barred = (bar: string) => ({
-  paddingInlineStart: '12px',
-  borderInlineStart: bar,
+/**
+ * A bar at the left edge of lines that belong together. The gap is part of the border: the editor
+ * takes the padding of the first line for that of all, and would draw selections beside their text.
+ */
+const barred = (width: number, color: string) => ({
+  borderInlineStart: `${width + 12}px solid transparent`,
+  borderImage: `linear-gradient(90deg, ${color} ${width}px, transparent 0) 0 0 0 ${width + 12}`,
   backgroundColor: 'var(--panel-weak)',
   color: 'var(--text-secondary)',
 });
@@ -118,10 +121,10 @@ const liveTheme = inBothThemes({
   '.cm-lineNumbers .cm-live-heading-number-2': headingNumber(2),
   '.cm-lineNumbers .cm-live-heading-number-3': headingNumber(3),
 
-  '.cm-live-frontmatter': barred('1px solid var(--panel-border)'),
+  '.cm-live-frontmatter': barred(1, 'var(--panel-border)'),
   '.cm-live-frontmatter-key': { color: 'var(--accent-text)', fontWeight: '720' },
   '.cm-live-frontmatter-value': { color: 'var(--text)' },
-  '.cm-live-blockquote': barred('4px solid var(--accent)'),
+  '.cm-live-blockquote': barred(4, 'var(--accent)'),
 
   // The lines of a block share one frame.
   '.cm-live-code': {
@@ -195,7 +198,7 @@ const liveTheme = inBothThemes({
   },
 
   '.cm-live-mdx-component': {
-    ...barred('4px solid var(--accent)'),
+    ...barred(4, 'var(--accent)'),
     fontFamily: MONOSPACED_FONT,
     fontSize: '14px',
   },

@@ -99,6 +99,7 @@ export function renderGitChangeToolbar(): void {
     elements;
   const { error } = state.remoteSync;
   elements.gitChangeToolbar.hidden = state.sidebarTab !== 'sync';
+  elements.gitChangeToolbar.classList.toggle('has-waiting-commits', state.remoteSync.ahead > 0);
   gitChangeLabel.textContent = localChangesLabel();
   gitChangeLabel.title = localChangesLabel();
   elements.sidebarSyncCount.textContent = decision.badge;

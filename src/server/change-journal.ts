@@ -19,17 +19,20 @@ export interface ChangePlan {
   readonly changes: readonly FileChange[];
 }
 
-/**
- * A plan as it is written down: paths are relative to the repository, whose folder may move, and
- * contents are in base64.
- */
+/** A plan as it is written down: paths are relative to the repository, whose folder may move. */
 interface JournalEntry {
+  readonly move: ChangePlan['move'] | null;
+  readonly changes: readonly (FileChange & { readonly mtimeMs: number })[];
+}
+
+/** The first line of a journal. The contents follow as they are: every save waits for them. */
+interface JournalHead {
   readonly move: ChangePlan['move'] | null;
   readonly changes: readonly {
     readonly file: string;
-    readonly earlier: string;
-    readonly content: string;
     readonly mtimeMs: number;
+    readonly earlierLength: number;
+    readonly contentLength: number;
   }[];
 }
 
@@ -70,8 +73,8 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
   const relative = (file: string) => path.relative(repoRoot, file);
   const changes = await readAll(plan.changes, async ({ file, earlier, content }) => ({
     file: relative(file),
-    earlier: earlier.toString('base64'),
-    content: content.toString('base64'),
+    earlier,
+    content,
     mtimeMs: await modificationTime(file === move?.to ? move.from : file),
   }));
   const entry: JournalEntry = {
@@ -86,7 +89,7 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
     });
     const handle = await open(journal, 'wx');
     try {
-      await handle.writeFile(JSON.stringify(entry));
+      await handle.writeFile(journalBytes(entry));
       await handle.sync();
     } finally {
       await handle.close();
@@ -130,19 +133,51 @@ export async function finishInterruptedChanges(repoRoot: string): Promise<void> 
     const pid = Number.parseInt(name, 10);
     const isRunning = pid !== process.pid && isProcessAlive(pid);
     if (isRunning && Date.now() - begun < LONGEST_CHANGE_MS) continue;
-    const entry = parseEntry(await readFile(journal, 'utf8'));
+    const entry = parseEntry(await readFile(journal));
     if (entry) await finishChanges(repoRoot, entry, begun);
     await rm(journal);
   }
 }
 
-/** A text that breaks off was interrupted itself, before any file was touched. */
-function parseEntry(text: string): JournalEntry | null {
+function journalBytes({ move, changes }: JournalEntry): Buffer {
+  const head: JournalHead = {
+    move,
+    changes: changes.map(({ file, mtimeMs, earlier, content }) => ({
+      file,
+      mtimeMs,
+      earlierLength: earlier.length,
+      contentLength: content.length,
+    })),
+  };
+  const contents = changes.flatMap(({ earlier, content }) => [earlier, content]);
+  return Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), ...contents]);
+}
+
+function parseHead(text: string): JournalHead | null {
   try {
     return JSON.parse(text);
   } catch {
     return null;
   }
+}
+
+/** A journal that breaks off was interrupted itself, before any file was touched. */
+function parseEntry(bytes: Buffer): JournalEntry | null {
+  let position = bytes.indexOf('\n') + 1;
+  const head = parseHead(bytes.toString('utf8', 0, position));
+  if (!head) return null;
+  const { move, changes } = head;
+  const next = (length: number) => bytes.subarray(position, (position += length));
+  const entry = {
+    move,
+    changes: changes.map(({ file, mtimeMs, earlierLength, contentLength }) => ({
+      file,
+      mtimeMs,
+      earlier: next(earlierLength),
+      content: next(contentLength),
+    })),
+  };
+  return position > bytes.length ? null : entry;
 }
 
 async function finishChanges(
@@ -154,16 +189,12 @@ async function finishChanges(
     const isMoved = await finishMove(path.join(repoRoot, move.from), path.join(repoRoot, move.to));
     if (!isMoved) return;
   }
-  for (const { file: relativePath, earlier, content, mtimeMs } of changes) {
+  for (const { file: relativePath, mtimeMs, ...texts } of changes) {
     const file = path.join(repoRoot, relativePath);
     const status = entryStatus(file);
     if (!status?.isFile()) continue;
     const present = await readFile(file);
-    const change = {
-      file,
-      earlier: Buffer.from(earlier, 'base64'),
-      content: Buffer.from(content, 'base64'),
-    };
+    const change = { file, ...texts };
     const isOurs = present.equals(change.earlier)
       ? status.mtimeMs === mtimeMs
       : status.mtimeMs - begun < LONGEST_CHANGE_MS && isHalfWritten(present, change);

@@ -48,6 +48,14 @@ export function refreshPictures(root: ParentNode): void {
   for (const picture of root.querySelectorAll('img')) stampPicture(picture);
 }
 
+/** The files of pictures may have come since. Their notes stay until then. */
+export function retryFailedPictures(root: ParentNode): void {
+  for (const picture of root.querySelectorAll('img')) {
+    const source = picture.getAttribute('src');
+    if (source && !isWaiting(picture) && !isDrawn(picture)) picture.setAttribute('src', source);
+  }
+}
+
 export function latePartsIn(root: ParentNode): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>(LATE_PARTS)];
 }

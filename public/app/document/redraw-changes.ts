@@ -4,7 +4,7 @@ import { elements } from '../core/elements.js';
 import { changedBlocks, LINE_ATTRIBUTES, movedLines } from './changed-blocks.js';
 import { isWholeDocumentRead } from './gradual-layout.js';
 import { makeLineGutters, sourceBlocks, syncAnchoredSourceLineGutters } from './gutter.js';
-import { type DocumentMarkup, readDocument } from './late-parts.js';
+import { type DocumentMarkup, readDocument, retryFailedPictures } from './late-parts.js';
 
 /** Characters of markup. More than this is better drawn from frame to frame. */
 const LONGEST_CHANGE = 50_000;
@@ -53,6 +53,7 @@ export function redrawChanges(
   if (firstBlock) range.setStartBefore(firstBlock);
   else range.collapse(false);
   range.deleteContents();
+  retryFailedPictures(documentContent);
   const newBlocks = readDocument(after, change.markup).read(change.markup.length);
   const newElements = [...newBlocks.children].filter((element) => element instanceof HTMLElement);
   makeLineGutters(sourceBlocks(newBlocks));

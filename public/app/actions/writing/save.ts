@@ -86,14 +86,16 @@ async function writeUnsavedText(): Promise<boolean> {
   if (!unsavedText) return true;
   const request = writeRequest(unsavedText);
   state.sourceWriteInFlight = true;
-  hashOf(request.source).then((hash) => recordSaveUnderWay(unsavedText, hash), ignoreFailure);
-  const answer = await postJson<WriteAnswer>(unsavedText.url, request, {
+  const answered = postJson<WriteAnswer>(unsavedText.url, request, {
     signal: AbortSignal.timeout(WRITE_LIMIT_MS),
   }).catch(() => ({
     ok: false as const,
     code: '',
     error: t('unsaved.noServer'),
   }));
+  // The text is on its way before its hash is computed.
+  hashOf(request.source).then((hash) => recordSaveUnderWay(unsavedText, hash), ignoreFailure);
+  const answer = await answered;
   state.sourceWriteInFlight = false;
   if (answer.ok) {
     recordSave(unsavedText, request.source, answer.data);

@@ -775,6 +775,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Your last changes are not saved: another program changed this file.',
     '最近的修改尚未保存：其他程序已更改此文件。',
   ],
+  'unsaved.changedHelp': [
+    'Choose “Compare versions” above the document first.',
+    '请先点击文档上方的“比较版本”。',
+  ],
   'unsaved.noServer': ['Corvane cannot be reached.', '无法连接 Corvane。'],
   'unsaved.compare': ['Compare versions', '比较版本'],
   'unsaved.compareTitle': ['This file changed while you were writing', '写作期间此文件已更改'],

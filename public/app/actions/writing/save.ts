@@ -138,8 +138,9 @@ export function holdSaves<Result>(work: () => Promise<Result>): Promise<Result> 
 async function saveAll(): Promise<void> {
   while (state.unsavedText) {
     if (await syncSourceToDisk()) continue;
-    const message = state.unsavedText?.problem?.message ?? '';
-    throw new Error(t('unsaved.failed', { message }));
+    const { kind = 'failed', message = '' } = state.unsavedText?.problem ?? {};
+    const help = kind === 'changed' ? ` ${t('unsaved.changedHelp')}` : '';
+    throw new Error(t(`unsaved.${kind}`, { message }) + help);
   }
 }
 

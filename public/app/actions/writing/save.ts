@@ -26,6 +26,8 @@ import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
 import { scheduleGitStatusRefresh } from '../refresh-repository.js';
 
 const SOURCE_SYNC_DELAY_MS = 500;
+/** Who types without a pause is saved all the same. */
+const LONGEST_DELAY_MS = 5000;
 const RETRY_DELAY_MS = 2000;
 const FLUSH_LIMIT_MS = 3000;
 /** An answer that gets lost must not hold up the saves after it. */
@@ -36,6 +38,7 @@ type WriteAnswer = DocumentWritePayload & BranchStatePayload;
 
 let lastWrite: Promise<boolean> = Promise.resolve(true);
 let lastEditingTelemetryAt = 0;
+let waitingSince = 0;
 
 const ignoreFailure = () => undefined;
 
@@ -46,8 +49,11 @@ function cancelScheduledSave(): void {
 
 /** Saves after a pause; each call begins the pause anew. */
 export function scheduleSave(delayMs = SOURCE_SYNC_DELAY_MS): void {
+  const now = performance.now();
+  if (state.sourceSyncTimer === null) waitingSince = now;
   cancelScheduledSave();
-  state.sourceSyncTimer = window.setTimeout(() => void syncSourceToDisk(), delayMs);
+  const delay = Math.min(delayMs, Math.max(0, waitingSince + LONGEST_DELAY_MS - now));
+  state.sourceSyncTimer = window.setTimeout(() => void syncSourceToDisk(), delay);
 }
 
 /** Writes what is unsaved when the writes before it are done; answers whether the disk holds it. */

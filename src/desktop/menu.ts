@@ -1,4 +1,5 @@
 import type { ShortcutAction } from '../types/shortcut-action.js';
+import { reloadMainPage } from './navigation.js';
 import { showRepositoryPanel } from './panel-actions.js';
 import { exportCurrentDocumentPdf } from './pdf-export.js';
 import type { Menu, MenuCommand, MenuItem, MenuRole, MenuRoleItem } from './shell/types.js';
@@ -141,7 +142,12 @@ function viewMenu(isMac: boolean): Menu {
         ],
       },
       'separator',
-      ...(BUILD_INFO.dev ? ([role('reload', 'reload'), 'separator'] as const) : []),
+      ...(BUILD_INFO.dev
+        ? ([
+            command('reload', reloadMainPage, { accelerator: 'CmdOrCtrl+R' }),
+            'separator',
+          ] as const)
+        : []),
       role('actualSize', 'resetZoom'),
       role('zoomIn', 'zoomIn'),
       role('zoomOut', 'zoomOut'),

@@ -1,8 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { classifyDesktopNavigation, guardNavigation, isDesktopActionUrl } from './navigation.js';
+import {
+  classifyDesktopNavigation,
+  guardNavigation,
+  isDesktopActionUrl,
+  reloadMainPage,
+} from './navigation.js';
 import type { MemoryPage } from './shell/memory-page.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { beginState, state } from './state.js';
+import { pretendOpenRepository } from './testing/open-repository.js';
 
 const WORKBENCH = 'http://127.0.0.1:4317/?repo=notes';
 
@@ -46,4 +52,14 @@ test('an action is carried out, and the page stays; no deep link is one', async 
 test('a page of the workbench itself opens in the window', async () => {
   page.openWindow('http://127.0.0.1:4317/raw?path=a.pdf');
   await vi.waitFor(() => expect(page.url()).toContain('/raw'));
+});
+
+test('what was typed is saved before the page loads again', async () => {
+  pretendOpenRepository('/notes');
+  const calls = shell.calls.length;
+  await reloadMainPage();
+  expect(shell.calls.slice(calls)).toEqual([
+    ['page.run', expect.stringContaining('corvaneSaveEdits')],
+    ['page.load', WORKBENCH],
+  ]);
 });

@@ -91,6 +91,12 @@ async function loadInMainWindow(page: Page, url: string): Promise<void> {
   if (!(await page.load(url))) await showWorkbenchAgain();
 }
 
+/** Loads what the main window shows once more, with the text in it saved before. */
+export async function reloadMainPage(): Promise<void> {
+  const page = liveMainWindow()?.page;
+  if (page && !state.isRepositoryTransitioning) await loadInMainWindow(page, page.url());
+}
+
 export function handleDesktopNavigation(targetUrl: string): void {
   const page = liveMainWindow()?.page;
   if (!page || handleDesktopAction(targetUrl)) return;

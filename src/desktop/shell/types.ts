@@ -280,7 +280,6 @@ export type MenuRole =
   | 'copy'
   | 'paste'
   | 'selectAll'
-  | 'reload'
   | 'resetZoom'
   | 'zoomIn'
   | 'zoomOut';

@@ -18,12 +18,10 @@ export function pageOf(contents: WebContents): Page {
 }
 
 export function createElectronPage(contents: WebContents): Page {
-  let isLoading = false;
   contents.setWindowOpenHandler(() => ({ action: 'deny' }));
-  // The program has asked its user before it loads something over unsaved text.
-  contents.on('will-prevent-unload', (event) => {
-    if (isLoading) event.preventDefault();
-  });
+  // A page with unsaved text has no say in its moves, not even in the addresses by which it asks the
+  // program for something: these come to `onNavigate` only afterwards.
+  contents.on('will-prevent-unload', (event) => event.preventDefault());
 
   const run = (script: string): Promise<unknown> => contents.executeJavaScript(script, true);
   const page: Page = {
@@ -31,14 +29,13 @@ export function createElectronPage(contents: WebContents): Page {
     destroyed: () => contents.isDestroyed(),
     focus: () => contents.focus(),
     load: async (url) => {
-      isLoading = true;
       try {
         await contents.loadURL(url);
+        // No key or button of the mouse shall lead back to a page that the program has left.
+        contents.navigationHistory.clear();
         return true;
       } catch {
         return false;
-      } finally {
-        isLoading = false;
       }
     },
     run,

@@ -15,6 +15,7 @@ test('a link opens its document in the known clone, and the web page hears of it
   const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
   const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
   shell.tell('second-instance', ['corvane', LINK], folder);
+  expect(shell.calls.at(-1)).toEqual(['window.focus']);
   await vi.waitFor(() => expect(shownPage()).toContain('file=a.md'), 10_000);
   await vi.waitFor(() => expect(posted).toHaveLength(1), 10_000);
   expect(posted[0]).toMatch(new RegExp(`^POST https://.*/open/confirm\\?id=${HANDOFF}$`));

@@ -57,13 +57,13 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
 /** Takes what the system hands over while the app runs, or before it can open anything. */
 function receiveDesktopRequest(request: DesktopOpenRequest): void {
   const { isDesktopReady } = state;
+  // Also for who is asked something first: the questions lie over the window.
+  focusMainWindow();
   switch (desktopSecondInstanceAction({ isDesktopReady, request })) {
     case 'focus':
-      focusMainWindow();
       break;
     case 'queue':
       state.pendingDesktopOpenRequest = request;
-      focusMainWindow();
       break;
     case 'open':
       void openDesktopRequest(request);

@@ -35,6 +35,8 @@ async function savePage(how: SaveOptions, timeoutMs = PATIENCE_MS): Promise<Save
 async function saveOrAsk(timeoutMs?: number): Promise<boolean> {
   const problem = await savePage({ isLeaving: true }, timeoutMs);
   if (!problem) return true;
+  // Who quits from the Dock or the taskbar may have the app hidden.
+  liveMainWindow()?.show();
   const buttons = [desktopText('unsaved.stay'), desktopText('unsaved.leave')];
   const choice = await ask({
     type: 'warning',

@@ -112,7 +112,7 @@ test('who stays with an unsaved text keeps page and app as they were', async () 
     expect(shell.calls.filter(([call]) => call === 'messageBox')).toHaveLength(3),
   );
   const later = new Set(shell.calls.slice(callCount).map(([operation]) => operation));
-  expect([...later]).toEqual(['setMenu', 'page.run', 'messageBox', 'quit']);
+  expect([...later]).toEqual(['setMenu', 'page.run', 'window.show', 'messageBox', 'quit']);
   expect([shownRoot(), state.isRepositoryTransitioning, state.isQuitting]).toEqual([
     notes,
     false,

@@ -6,8 +6,12 @@ import { openWorkbench } from './workbench.js';
 const title = '#document-content h1';
 
 test('an empty repository says what to do, and its first document appears', async () => {
-  const { page, write } = await openWorkbench({ files: { '.gitignore': '' } });
+  const { page, write } = await openWorkbench({
+    files: { '.gitignore': '' },
+    address: '/?file=README.md',
+  });
   expect(await page.locator('#document-empty-state').innerText()).toContain('README.md');
+  expect(await page.locator('#copy-toast').isVisible()).toBe(false);
   expect(await page.locator('.document-tab').count()).toBe(0);
   await write('docs/plan.md', '# Plan\n');
   await page.waitForSelector(`${title}:text-is("Plan")`);

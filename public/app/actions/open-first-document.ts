@@ -6,6 +6,9 @@ import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
 import { loadDocumentLocation, navigateDocumentLocation } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
 
+/** The launcher's address names it also where a repository has no document at all. */
+const USUAL_DOCUMENT = 'README.md';
+
 /** Where the page's address points in the document, or where the reader left it. */
 async function loadWhereLeft(): Promise<boolean> {
   const { hash } = window.location;
@@ -23,7 +26,8 @@ async function loadWhereLeft(): Promise<boolean> {
  */
 export async function openFirstDocument(): Promise<void> {
   // Nobody asked for the usual first document, so nobody misses it either.
-  const isWanted = startValues.file !== '' || hasTreeFile(state.tree, state.currentFile);
+  const isAskedFor = startValues.file !== '' && startValues.file !== USUAL_DOCUMENT;
+  const isWanted = isAskedFor || hasTreeFile(state.tree, state.currentFile);
   if (isWanted && (await loadWhereLeft())) return;
   while (state.currentFile) {
     const filePath = state.currentFile;

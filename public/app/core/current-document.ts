@@ -56,5 +56,9 @@ export function replaceCurrentDocumentUrl(): void {
   const file = state.currentDocument?.path ?? '';
   const query = new URLSearchParams({ repo, ...(file ? { file } : {}) });
   const hash = file ? hashFromLines(state.selectedLines) : '';
-  window.history.replaceState({ repo, file }, '', `/?${query.toString()}${hash}`);
+  const address = `/?${query.toString()}${hash}`;
+  const { pathname, search, hash: shownHash } = window.location;
+  // The browser takes its time for this, and the document is shown anew after every save.
+  if (window.history.state !== null && pathname + search + shownHash === address) return;
+  window.history.replaceState({ repo, file }, '', address);
 }

@@ -14,7 +14,7 @@ export const LINE_ATTRIBUTES = [
   'data-source-table-end',
   'data-source-code-line',
 ] as const;
-const LINES = new RegExp(`(?<= (?:${LINE_ATTRIBUTES.join('|')})=")[^"]+`, 'g');
+const LINES = new RegExp(`( (?:${LINE_ATTRIBUTES.join('|')})=")([^"]+)`, 'g');
 
 /** Blocks that take the place of others, which are named by their index in the earlier document. */
 export interface ChangedBlocks {
@@ -60,7 +60,9 @@ export function changedBlocks(
 
   const movedBy = firstLine(now.at(-1)) - firstLine(old.at(-1)) || 0;
   const moved = (piece = '') =>
-    movedBy === 0 ? piece : piece.replace(LINES, (lines) => movedLines(lines, movedBy));
+    movedBy === 0
+      ? piece
+      : piece.replace(LINES, (_, name: string, lines: string) => name + movedLines(lines, movedBy));
   let same = 0;
   while (same < shorter - first && moved(old.at(-1 - same)) === now.at(-1 - same)) same += 1;
   while (same > 0 && !areOutermost[old.length - same - 1]) same -= 1;

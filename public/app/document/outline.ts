@@ -39,6 +39,8 @@ const { documentBody, documentContent, documentOutline } = elements;
 const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
 let clickedId = '';
+/** All that the shown outline says, but for the lines. */
+let shownOutline = '';
 
 function outlineEntry(
   { id, title, depth, sourceLine }: OutlineItem,
@@ -91,6 +93,7 @@ function showOutlinePane(isShown: boolean): void {
 export function hideDocumentOutline(): void {
   showOutlinePane(false);
   documentOutline.replaceChildren();
+  shownOutline = '';
   state.outlineItems = [];
   state.outlineHeadings = new Map();
   activeViewport.reset();
@@ -114,6 +117,32 @@ function headingElement(id: string): Element | undefined {
   const heading = documentContent.querySelector(`#${CSS.escape(id)}`) ?? undefined;
   if (heading) state.outlineHeadings.set(id, heading);
   return heading;
+}
+
+function drawOutline(
+  items: readonly OutlineItem[],
+  changedIds: readonly string[],
+  isStartChanged: boolean,
+): void {
+  redrawList(documentOutline, 'data-outline-target', [
+    createElement('header', 'document-outline-header', {}, [
+      createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
+    ]),
+    ...outlineLists([
+      ...(isStartChanged ? [documentStartEntry()] : []),
+      ...items.map((item) => outlineEntry(item, changedIds.includes(item.id))),
+    ]),
+  ]);
+}
+
+/** After most edits the outline is the same, and only leads to other lines. */
+function moveOutlineEntries(items: readonly OutlineItem[]): void {
+  const entries = documentOutline.querySelectorAll<HTMLElement>('[data-outline-target]');
+  for (const [index, { sourceLine }] of items.entries()) {
+    const entry = entries[index];
+    const line = String(sourceLine);
+    if (entry && entry.dataset['sourceLine'] !== line) entry.dataset['sourceLine'] = line;
+  }
 }
 
 export function renderDocumentOutline(): void {
@@ -141,15 +170,11 @@ export function renderDocumentOutline(): void {
   state.outlineItems = items;
   state.outlineHeadings = new Map();
   showOutlinePane(true);
-  redrawList(documentOutline, 'data-outline-target', [
-    createElement('header', 'document-outline-header', {}, [
-      createElement('span', 'document-outline-header-label', {}, [t('outline.navigation')]),
-    ]),
-    ...outlineLists([
-      ...(beforeFirstHeading ? [documentStartEntry()] : []),
-      ...items.map((item) => outlineEntry(item, targetIds.includes(item.id))),
-    ]),
-  ]);
+  const titles = items.map(({ id, title, depth }) => [id, title, depth]);
+  const outline = JSON.stringify([titles, targetIds, beforeFirstHeading]);
+  if (outline === shownOutline) moveOutlineEntries(items);
+  else drawOutline(items, targetIds, beforeFirstHeading);
+  shownOutline = outline;
   updateActiveOutline(activeOutlineIdFromScroll());
 }
 

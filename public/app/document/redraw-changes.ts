@@ -3,7 +3,7 @@
 import { elements } from '../core/elements.js';
 import { changedBlocks, LINE_ATTRIBUTES, movedLines } from './changed-blocks.js';
 import { isWholeDocumentRead } from './gradual-layout.js';
-import { makeLineGutters, sourceBlocks, syncAnchoredSourceLineGutters } from './gutter.js';
+import { makeLineGutters, sourceBlocks } from './gutter.js';
 import { type DocumentMarkup, readDocument, retryFailedPictures } from './late-parts.js';
 
 /** Characters of markup. More than this is better drawn from frame to frame. */
@@ -13,17 +13,22 @@ const { documentContent } = elements;
 
 const SELECTOR_OF_LINES = LINE_ATTRIBUTES.map((name) => `[${name}]`).join();
 
-function moveLines(block: HTMLElement, movedBy: number): void {
-  for (const element of [block, ...block.querySelectorAll(SELECTOR_OF_LINES)]) {
+/** Gives blocks and what stands in them the numbers of other lines. */
+function moveLines(blocks: readonly HTMLElement[], movedBy: number): void {
+  const [first] = blocks;
+  if (!first || movedBy === 0) return;
+  const placed: Element[] = [...documentContent.querySelectorAll(SELECTOR_OF_LINES)];
+  for (const element of placed.slice(placed.indexOf(first))) {
     for (const name of LINE_ATTRIBUTES) {
       const lines = element.getAttribute(name);
       if (lines !== null) element.setAttribute(name, movedLines(lines, movedBy));
     }
   }
-  const gutter = block.querySelector(':scope > .source-line-gutter');
-  if (!gutter) return;
-  gutter.remove();
-  makeLineGutters([block]);
+  const numbered = blocks.filter(({ firstElementChild: gutter }) =>
+    gutter?.classList.contains('source-line-gutter'),
+  );
+  for (const { firstElementChild: gutter } of numbered) gutter?.remove();
+  makeLineGutters(numbered);
 }
 
 function isOutermost({ parentElement }: HTMLElement): boolean {
@@ -59,7 +64,6 @@ export function redrawChanges(
   makeLineGutters(sourceBlocks(newBlocks));
   range.insertNode(newBlocks);
   for (const element of newElements) enhance(element);
-  if (movedBy !== 0) for (const block of blocks.slice(end)) moveLines(block, movedBy);
-  requestAnimationFrame(() => newElements.forEach(syncAnchoredSourceLineGutters));
+  moveLines(blocks.slice(end), movedBy);
   return true;
 }

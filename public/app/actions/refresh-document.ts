@@ -31,6 +31,8 @@ async function refresh({ remoteMerge = false }: RefreshOptions): Promise<void> {
   state.documentRefreshId += 1;
   const refreshId = state.documentRefreshId;
   const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
+  // To read a long answer takes a while, and to show it too: keys come in between.
+  await new Promise((resolve) => setTimeout(resolve));
   // A later refresh knows better: who waits for this one waits for that.
   if (refreshId !== state.documentRefreshId) return latestRefresh;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;

@@ -24,8 +24,13 @@ export async function showProgressPage(texts: Required<ProgressTexts>): Promise<
     }),
   });
   if (!(await showRepositoryTransitionView(texts))) {
-    await window.page.load(progressPageUrl(texts));
-    await window.page.nextPaint();
+    // An empty window has nothing to cover: what comes next may be there before this page is.
+    const isEmpty = window.page.url() === '';
+    const loaded = window.page.load(progressPageUrl(texts));
+    if (!isEmpty) {
+      await loaded;
+      await window.page.nextPaint();
+    }
   }
   if (!window.destroyed()) window.set({ title: `${APP_NAME} - ${texts.title}` });
 }

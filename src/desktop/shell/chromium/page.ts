@@ -112,6 +112,7 @@ export function createChromiumPage({
   /** Answers whether the page arrived before another one was wanted. */
   const navigate = async (address: string, isWanted: () => boolean): Promise<boolean> => {
     const session = await connect();
+    if (!isWanted()) return false;
     const isData = address.startsWith('data:');
     if (isData) dataUrl = address;
     const { loaderId, errorText } = await session.send('Page.navigate', {

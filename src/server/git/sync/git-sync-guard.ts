@@ -84,7 +84,7 @@ export function createGitSyncGuard({
     currentHead,
 
     async capture({ files = [] } = {}) {
-      const [head, changes] = await Promise.all([currentHead(), readChanges()]);
+      const [changes, head] = await Promise.all([readChanges(), currentHead()]);
       const paths = new Set(pathsWithOrigins(normalizeSelectedFiles(files), changes));
       const watched =
         paths.size === 0 ? changes : changes.filter(({ path: file }) => paths.has(file));

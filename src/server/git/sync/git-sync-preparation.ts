@@ -66,7 +66,7 @@ async function assertReplayable(
   throw refusal('validate', lines.join('\n'));
 }
 
-async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
+export async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
   try {
     return await run.guard.capture({ files: run.allChanges ? [] : run.files });
   } catch (error) {
@@ -75,17 +75,22 @@ async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
 }
 
 /** Looks again, once, when the worktree moved while the remote was asked. */
-export async function prepareSync(run: SyncRun, hasUpstream: boolean): Promise<SyncPreparation> {
-  for (;;) {
-    const worktree = await captureSelection(run);
+export async function prepareSync(
+  run: SyncRun,
+  hasUpstream: boolean,
+  firstLook: Promise<WorktreeCapture>,
+): Promise<SyncPreparation> {
+  for (let look = firstLook; ; look = captureSelection(run)) {
+    const worktree = await look;
     const { changes } = worktree;
     if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
     await assertSelectionChanged(run, changes);
 
     const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
-    const [remote, current, repositories] = await Promise.all([
-      hasRemote ? readRemotePosition(run, run.gitRunner) : null,
+    // The longest first: each process takes a while to start.
+    const [current, remote, repositories] = await Promise.all([
       captureSelection(run),
+      hasRemote ? readRemotePosition(run, run.gitRunner) : null,
       innerRepositories(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
     await assertReplayable(run, changes, remote);

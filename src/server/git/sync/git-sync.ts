@@ -9,7 +9,7 @@ import { refusal } from '../git-step.js';
 import { commitSelection } from './git-sync-commit.js';
 import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
-import { prepareSync, type SyncPreparation } from './git-sync-preparation.js';
+import { captureSelection, prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
 import { queueGitOperation } from '../../write-queue.js';
@@ -65,16 +65,19 @@ async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Prom
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
   const { repo, gitRunner } = run;
   const upstream = hasUpstreamBranch(run, gitRunner);
+  const firstLook = captureSelection(run);
+  // The preflight's failure tells more, and would leave this one to nobody.
+  firstLook.catch(() => undefined);
   // What waits for the user tells more than that there is no branch meanwhile.
   await Promise.all([preflightGitSync(run, gitRunner, pathExists), upstream.catch(() => false)]);
   const hasUpstream = await upstream;
-  const preparation = await prepareSync(run, hasUpstream);
+  const preparation = await prepareSync(run, hasUpstream, firstLook);
   // A merge in the middle of its work would have half of it committed.
   const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));
-  const [remainingChanges] = await Promise.all([
+  const [, remainingChanges] = await Promise.all([
+    publish(run, publishedHead, preparation.remote === null),
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
-    publish(run, publishedHead, preparation.remote === null),
   ]);
   const { files, retryCount, driftKind } = run;
   return {

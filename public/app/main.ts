@@ -55,8 +55,10 @@ async function startWorkbench(): Promise<void> {
   seedInitialTreeDirectoryExpansion();
   const isTreeWhereLeft = state.restoredTreeScrollTop !== null;
   await loadTree();
-  await loadGitStatus();
+  // Git takes longest, and nobody needs it to read.
+  const gitStatus = loadGitStatus();
   await openFirstDocument();
+  await gitStatus;
   if (!isTreeWhereLeft) scrollTreeToCurrentFile();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();

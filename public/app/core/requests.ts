@@ -30,10 +30,18 @@ export function apiUrl(
   return `${pathname}?${query.toString()}`;
 }
 
-const earlyResponses = new Map<string, Promise<Response>>();
+declare global {
+  interface Window {
+    readonly CORVANE_EARLY_RESPONSES?: Map<string, Promise<Response>>;
+  }
+}
+
+/** The page's first inline script has begun with some. */
+const earlyResponses = window.CORVANE_EARLY_RESPONSES ?? new Map<string, Promise<Response>>();
 
 /** Asks at once for what `requestJson` will soon ask for under the same address. */
 export function requestEarly(url: string): void {
+  if (earlyResponses.has(url)) return;
   const response = fetch(url, { cache: 'no-store' });
   // Whoever takes the response over hears of its failure.
   response.catch(() => undefined);

@@ -82,6 +82,8 @@ export async function loadTree({
   force = false,
 }: { readonly force?: boolean } = {}): Promise<void> {
   const answer = await requestJson<FileTreePayload>(apiUrl('/api/tree'));
+  // To read a long answer takes a while, and to show it too: keys come in between.
+  await new Promise((resolve) => setTimeout(resolve));
   if (!answer.ok) throw new Error('Unable to load repository tree');
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');

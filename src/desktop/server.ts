@@ -4,6 +4,7 @@ import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
 import { listenWithFallback } from '../server/http/listen.js';
 import type { EndOptions } from '../server/orderly-end.js';
 import { createPreviewServer } from '../server/preview-server.js';
+import { loadApiRoutes } from '../server/routes/index.js';
 import type { DesktopHooks } from '../server/server-context.js';
 import { isRecord } from '../../public/settings-preferences.js';
 import { workbenchSessionForRepo } from '../../public/workbench-session.js';
@@ -45,6 +46,8 @@ export async function startDesktopCorvaneServer({
     ...hooks,
   });
   const port = await listenWithFallback(server, wantedPort);
+  // Loads while the window comes up, so that the page's first question need not wait for it.
+  loadApiRoutes().catch(() => undefined);
   return {
     repoRoot: repository.root,
     host: LOCALHOST_HOST,

@@ -8,11 +8,13 @@ import {
   type RepositoryOpenRequest,
 } from './open-request.js';
 import { endWithDocument, endWithoutDocument, recordFailure } from './request-ends.js';
-import { openSharedDesktopRequest } from './shared-link.js';
 import { state } from './state.js';
 import { logDesktopHandoff } from './web-handoff.js';
 import { ensureMainWindow, focusMainWindow } from './window.js';
 import { openKnownRepository, showWorkbenchAgain } from './workspace.js';
+
+/** Most of what synchronizes stands behind it: the window comes up while that loads. */
+export const loadSharedLinks = () => import('./shared-link.js');
 
 /** The app itself was asked for: it comes with what it has open. */
 async function showApp(): Promise<true> {
@@ -46,7 +48,8 @@ async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): P
 export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
   if (state.isQuitting) return;
   try {
-    await ('share' in request ? openSharedDesktopRequest(request) : openRequest(request));
+    if (!('share' in request)) await openRequest(request);
+    else await (await loadSharedLinks()).openSharedDesktopRequest(request);
   } catch (error) {
     console.error('Could not open what was asked for', error);
     const detail = error instanceof Error ? error.message : String(error);

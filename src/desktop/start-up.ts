@@ -3,7 +3,12 @@ import { textProperty } from '../server/external-command.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { initializeDesktopCommandEnvironment } from './command-environment.js';
 import { readDesktopConfig } from './config.js';
-import { handleOpenUrl, handleSecondInstance, openPendingRequest } from './deep-links.js';
+import {
+  handleOpenUrl,
+  handleSecondInstance,
+  loadSharedLinks,
+  openPendingRequest,
+} from './deep-links.js';
 import { openInitialRepository } from './initial-repository.js';
 import { installMenu } from './menu.js';
 import { guardNavigation } from './navigation.js';
@@ -84,6 +89,8 @@ async function runReadySequence(): Promise<void> {
   state.updateController?.restoreKnownUpdate();
   installMenu();
   createMainWindow();
+  // Now, before an update of the program can replace its files.
+  loadSharedLinks().catch(() => undefined);
   await confirmWindowsAppLaunch({
     args: state.shell.argv,
     localAppData: process.env['LOCALAPPDATA'] ?? '',

@@ -63,7 +63,8 @@ async function startWorkbench(): Promise<void> {
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();
   resetRemoteSyncPolling();
-  loadRemoteSyncStatus().catch(() => undefined);
+  // The first date that is written costs more than the document: that one is to be seen before.
+  requestIdleCallback(() => void loadRemoteSyncStatus().catch(() => undefined), { timeout: 1000 });
 }
 
 requestStartAnswers();

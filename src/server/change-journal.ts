@@ -37,8 +37,8 @@ interface JournalHead {
 }
 
 /** Git neither shows nor publishes what lies in its own folder. */
-async function journalFolder(repoRoot: string): Promise<string> {
-  return path.join(await worktreeGitFolder(repoRoot), 'corvane-changes');
+function journalFolder(repoRoot: string): string {
+  return path.join(worktreeGitFolder(repoRoot), 'corvane-changes');
 }
 
 async function modificationTime(file: string): Promise<number> {
@@ -81,7 +81,7 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
     move: move ? { from: relative(move.from), to: relative(move.to) } : null,
     changes,
   };
-  const folder = await journalFolder(repoRoot);
+  const folder = journalFolder(repoRoot);
   const journal = path.join(folder, `${process.pid}-${randomUUID()}.json`);
   try {
     await mkdir(folder).catch((error: unknown) => {
@@ -126,7 +126,7 @@ async function flush(file: string): Promise<void> {
  * in the repository. A text that somebody wrote since then stays.
  */
 export async function finishInterruptedChanges(repoRoot: string): Promise<void> {
-  const folder = await journalFolder(repoRoot);
+  const folder = journalFolder(repoRoot);
   for (const name of await ifAvailable(readdir(folder), [])) {
     const journal = path.join(folder, name);
     const begun = await modificationTime(journal);

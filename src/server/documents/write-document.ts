@@ -1,7 +1,9 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
+import type { JsonObject } from '../../content/json-value.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { withJournal } from '../change-journal.js';
@@ -33,21 +35,24 @@ export function writeDocumentPayload(
   request: IncomingMessage,
   options: WriteDocumentOptions,
 ): Promise<DocumentWritePayload> {
-  const save = () => saveDocument(repo, file, request, options);
+  // The text arrives while its file is looked up, whose failure is told first.
+  const fields = readJsonFields(request);
+  fields.catch(() => undefined);
+  const save = () => saveDocument(repo, file, fields, options);
   return queueSave(path.resolve(repo.root, file), save);
 }
 
 async function saveDocument(
   repo: RepositoryInfo,
   file: string,
-  request: IncomingMessage,
+  fields: Promise<JsonObject>,
   { beforeWrite, locale = 'en' }: WriteDocumentOptions,
 ): Promise<DocumentWritePayload> {
   const { absolutePath, relativePath, editable } = await resolveOpenablePath(repo.root, file);
   if (!editable) {
     throw new HttpStatusError(400, 'Only Markdown and MDX documents can be edited.');
   }
-  const { source, baseHash } = await readJsonFields(request);
+  const { source, baseHash } = await fields;
   if (typeof source !== 'string') throw new HttpStatusError(400, 'source must be a string');
   if (baseHash !== undefined && typeof baseHash !== 'string') {
     throw new HttpStatusError(400, 'baseHash must be a string');
@@ -68,7 +73,7 @@ async function saveDocument(
     let isWritten = false;
     // Another program may write between a look at the file and the next.
     while (!isWritten) {
-      const earlier = await readFile(absolutePath);
+      const earlier = readFileSync(absolutePath);
       requireReplaceable(decodeDocument(earlier));
       const change = { file: absolutePath, earlier, content: Buffer.from(source) };
       isWritten = await withJournal(repo.root, { changes: [change] }, async () =>

@@ -40,7 +40,7 @@ const trackedByRepository = new Map<string, TrackedFiles>();
 
 async function indexSignature(repoRoot: string): Promise<string> {
   try {
-    const index = await stat(path.join(await worktreeGitFolder(repoRoot), 'index'));
+    const index = await stat(path.join(worktreeGitFolder(repoRoot), 'index'));
     return [index.ino, index.size, index.mtimeMs, index.ctimeMs].join(':');
   } catch {
     return '';

@@ -9,16 +9,16 @@ test('Gitâ€™s files tell branch and commit of each worktree, and where they donâ
   const info = await user.info();
   await user.git('switch', '--quiet', '-c', 'team/draft');
   const head = await user.commit();
-  expect(await readHeadFiles(info)).toEqual({ branch: 'team/draft', head });
+  expect(readHeadFiles(info)).toEqual({ branch: 'team/draft', head });
 
   const other = path.join(user.root, '../other');
   await user.git('worktree', 'add', '--quiet', '-b', 'other', other, 'main');
   const mainHead = await user.git('rev-parse', 'main');
   const linked = await createRepositoryInfo(other);
-  expect(await readHeadFiles(linked)).toEqual({ branch: 'other', head: mainHead });
+  expect(readHeadFiles(linked)).toEqual({ branch: 'other', head: mainHead });
 
   await user.git('pack-refs', '--all');
-  expect(await readHeadFiles(info)).toBeNull();
+  expect(readHeadFiles(info)).toBeNull();
   await user.git('switch', '--quiet', '--detach');
-  expect(await readHeadFiles(info)).toBeNull();
+  expect(readHeadFiles(info)).toBeNull();
 });

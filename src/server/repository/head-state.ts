@@ -8,7 +8,7 @@ import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
 
 /** Branch and commit as cheaply as can be, since every request of the page asks for them. */
 async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
-  const found = await readHeadFiles(repo);
+  const found = readHeadFiles(repo);
   if (found) return found;
   try {
     const args = ['rev-parse', 'HEAD', '--symbolic-full-name', 'HEAD'];

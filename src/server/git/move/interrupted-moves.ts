@@ -30,7 +30,7 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
  * rejects: what cannot be put back now is kept for the next time.
  */
 export async function settleInterruptedMoves(repoRoot: string): Promise<void> {
-  const gitFolder = await worktreeGitFolder(repoRoot);
+  const gitFolder = worktreeGitFolder(repoRoot);
   for (const folder of await abandonedMoves(gitFolder).catch(() => [])) {
     await queueWrite(repoRoot, () => settleMove(repoRoot, gitFolder, folder)).catch(
       () => undefined,

@@ -144,7 +144,7 @@ async function moveUnderLock(
 export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
   const { repoRoot, hook, gitRunner = runGitCommand } = move;
   try {
-    const gitFolder = await worktreeGitFolder(repoRoot);
+    const gitFolder = worktreeGitFolder(repoRoot);
     const folder = await createMoveFolder(repoRoot, gitFolder);
     const result = await moveWithin(move, folder, gitFolder);
     if (!result.ok) return result;

@@ -77,7 +77,7 @@ async function withoutStaged(
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
   try {
     const indexPath = path.join(folder, 'index');
-    await copyFile(path.join(await worktreeGitFolder(run.repo.root), 'index'), indexPath);
+    await copyFile(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
     const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
     const input = others.map((file) => file.undo).join('');
     const reset = ['update-index', '-z', '--index-info'];

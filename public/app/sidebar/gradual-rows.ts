@@ -2,6 +2,7 @@ import { elements } from '../core/elements.js';
 
 /** More than a sidebar shows. */
 const ROWS_AT_ONCE = 80;
+const LOWEST_ROW_PX = 28;
 
 type Work = () => void;
 
@@ -15,7 +16,8 @@ const end = new IntersectionObserver(
   (entries) => {
     if (entries.some(({ isIntersecting }) => isIntersecting)) drawMore();
   },
-  { root: elements.fileTree, rootMargin: '200%' },
+  // Less than is drawn at first, or more rows would follow at once.
+  { root: elements.fileTree, rootMargin: '90%' },
 );
 
 function endDrawing(): void {
@@ -34,13 +36,21 @@ function drawMore(): void {
   endDrawing();
 }
 
+/** As many as reach one screen below the place that the list is scrolled to. */
+function rowsNearScreen(): number {
+  const { clientHeight, scrollTop } = elements.fileTree;
+  // A hidden sidebar has no height.
+  if (clientHeight === 0) return ROWS_AT_ONCE;
+  return Math.min(ROWS_AT_ONCE, (scrollTop + 2 * clientHeight) / LOWEST_ROW_PX);
+}
+
 /**
  * Draws rows, or as many as come near the screen: a search may find more than a key press can wait
  * for. Ends the drawing before.
  */
 export function drawRows({ gradually }: { readonly gradually: boolean }, draw: Work): void {
   waiting = [];
-  budget = gradually ? ROWS_AT_ONCE : Number.POSITIVE_INFINITY;
+  budget = gradually ? rowsNearScreen() : Number.POSITIVE_INFINITY;
   draw();
   endDrawing();
 }

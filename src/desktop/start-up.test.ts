@@ -2,9 +2,11 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runGitCommand } from '../server/git/git-command.js';
 import { desktopConfigPath } from './config-files.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { startDesktop } from './start-up.js';
+import { state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
 import { startApp } from './testing/running-app.js';
 
@@ -54,6 +56,22 @@ test('closing the window saves its place, then closes the server, once', async (
     repoRoot: '/notes',
     windowState: { bounds: { width: 1280, height: 860 } },
   });
+});
+
+test('a workbench that is ready first does not wait for the progress page', async () => {
+  const root = path.join(folder, 'notes');
+  await runGitCommand(folder, ['init', '--quiet', '--template=', root]);
+  const shell = createMemoryShell({ folder, argv: ['corvane', '--repo', root] });
+  shell.answers.run = () => true;
+  // Nothing lies over the window, and its own page for it never comes.
+  shell.answers.load = (address, page) => {
+    if (!address.startsWith('data:')) return true;
+    return page === shell.createdWindows[0]?.page ? new Promise(() => undefined) : false;
+  };
+  startDesktop(shell);
+  await vi.waitFor(() => expect(state.isDesktopReady).toBe(true), 10_000);
+  expect(shell.createdWindows[0]?.page.url()).toBe(state.activeServer?.url);
+  await state.activeServer?.close();
 });
 
 test('damaged settings stop the start and stay as they are', async () => {

@@ -85,6 +85,9 @@ function start({ preferences, languages = ['en'], storedTheme, systemIsDark = fa
     navigator: { languages, platform: 'Linux x86_64' },
     localStorage: { getItem: () => storedTheme ?? null },
     matchMedia: () => ({ matches: systemIsDark }),
+    location: { search: '?file=README.md' },
+    URLSearchParams,
+    fetch: async () => new Response('{}'),
   });
   window.window = window;
   const values = page

@@ -109,6 +109,7 @@ export function createDesktopUpdateController(
   let isChecking = false;
   let pending: PendingUpdate | null = null;
   let installedVersion = '';
+  let isInstalling = false;
   let heldErrorTimer: NodeJS.Timeout | undefined;
   /** The last removal of old packages: whether it left none. */
   let cleanup = Promise.resolve(false);
@@ -290,6 +291,8 @@ export function createDesktopUpdateController(
       send('downloading', 'updates.downloading', { version: pending.version });
     });
     macUpdater.on('error', (error) => {
+      // There is no window left in which to tell of it.
+      if (isInstalling) return;
       // The updater often goes on by itself and reports the download soon after.
       forgetHeldError();
       heldErrorTimer = setTimeout(() => {
@@ -356,6 +359,8 @@ export function createDesktopUpdateController(
     hasPendingUpdateOnQuit,
     async installPendingUpdateOnQuit() {
       if (pending?.state !== 'downloaded') return;
+      isInstalling = true;
+      forgetHeldError();
       const { version, trigger, launch } = pending;
       if (version !== '' && version !== installedVersion) {
         installedVersion = version;

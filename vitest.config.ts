@@ -8,6 +8,9 @@ const editorPackages = 'autocomplete commands lang-markdown language search stat
   .map((name) => `@codemirror/${name}`)
   .concat('@lezer/highlight', '@lezer/markdown');
 
+// What a test waits for comes late on a busy machine.
+const patience = { poll: { timeout: 10_000 } };
+
 export default defineConfig({
   test: {
     projects: [
@@ -22,6 +25,7 @@ export default defineConfig({
           // Git in tests reads nothing of the machine's own configuration.
           env: { GIT_CONFIG_GLOBAL: devNull, GIT_CONFIG_NOSYSTEM: '1' },
           testTimeout: 60_000,
+          expect: patience,
         },
       },
       {
@@ -34,6 +38,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['{src,public}/**/*.page.test.ts'],
           fileParallelism: false,
+          expect: patience,
           browser: {
             enabled: true,
             headless: true,
@@ -51,6 +56,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: patience,
         },
       },
     ],

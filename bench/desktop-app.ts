@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -8,6 +8,7 @@ import { startDesktopApp } from '../e2e/start-desktop.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import type { Benchmark } from './benchmark.js';
 import { paintTimesOf } from './support/paint-times.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const DOCUMENT = `# Plan\n\n${'What the team wants to reach this year, and in which order. '.repeat(20)}`;
 
@@ -16,7 +17,7 @@ async function inFolder<Result>(use: (folder: string) => Promise<Result>): Promi
   try {
     return await use(folder);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await removeFolder(folder);
   }
 }
 

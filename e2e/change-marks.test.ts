@@ -47,36 +47,37 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
         element.getAttribute('data-document-change-kind'),
       ]),
     );
-  expect(await marked()).toEqual([
+  await expect.poll(marked).toEqual([
     ['DIV', 'Intro words.', 'modified'],
     ['DIV', 'Two', 'modified'],
     ['LI', 'new', 'added'],
     ['SPAN', 'let c;', 'modified'],
   ]);
   const buttons = page.locator('.source-line-button.is-document-change');
-  expect(await buttons.allTextContents()).toEqual(['1', '5', '8', '13']);
-  expect(await page.locator('.outline-link.has-document-change').allTextContents()).toEqual([
-    'Document start',
-    'Two',
-  ]);
+  await expect.poll(() => buttons.allTextContents()).toEqual(['1', '5', '8', '13']);
+  await expect
+    .poll(() => page.locator('.outline-link.has-document-change').allTextContents())
+    .toEqual(['Document start', 'Two']);
 
   await page.click('#document-deletions-toggle');
   const gone = page
     .locator('#document-content')
     .locator('.document-preview-deleted-inline, .document-preview-deleted-line, h2, pre');
-  expect(await gone.allTextContents()).toEqual([
-    'text',
-    'Gone paragraph.',
-    '\u200B',
-    'Two',
-    'b',
-    'let a;\nlet c;\n',
-    '\u200B',
-    'Last gone.',
-  ]);
+  await expect
+    .poll(() => gone.allTextContents())
+    .toEqual([
+      'text',
+      'Gone paragraph.',
+      '\u200B',
+      'Two',
+      'b',
+      'let a;\nlet c;\n',
+      '\u200B',
+      'Last gone.',
+    ]);
   await page.click('#document-deletions-toggle');
-  expect(await page.locator('[data-document-deleted-preview]').count()).toBe(0);
+  await expect.poll(() => page.locator('[data-document-deleted-preview]').count()).toBe(0);
   await write('README.md', COMMITTED);
   await page.waitForSelector('#document-deletions-toggle', { state: 'hidden' });
-  expect(await marked()).toEqual([]);
+  await expect.poll(marked).toEqual([]);
 });

@@ -1,10 +1,11 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { readDesktopConfig } from '../src/desktop/config.js';
 import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 let folder = '';
 let app: DesktopApp;
@@ -15,7 +16,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await app.quit();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 test('the app runs once, and remembers its window', async () => {

@@ -1,10 +1,11 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { corvaneDeepLinkUrl } from '../src/desktop/open-request.js';
 import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const PATIENCE = { timeout: 20_000, interval: 50 };
 
@@ -30,7 +31,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await app.quit();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 test('menu and keys reach the workbench', async () => {
@@ -55,11 +56,9 @@ test('a long document is printed to the word that was typed last', async () => {
   await app.page().keyboard.press('Control+End');
   await app.page().keyboard.insertText(`\n[The end](${LAST_LINK})\n`);
   app.type('menu File > Export PDF...');
-  await vi.waitFor(() => expect(app.output()).toContain('All- notes.pdf'), PATIENCE);
+  await expect.poll(() => app.output()).toContain('All- notes.pdf');
   app.type(file);
-  await vi.waitFor(async () => {
-    expect(await readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
-  }, PATIENCE);
+  await expect.poll(() => readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
   await editor.waitFor();
 });
 

@@ -1,9 +1,10 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const README = '# Notes\n\nWritten before.\n';
 
@@ -15,7 +16,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await app.quit();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 async function createRepository(name: string): Promise<string> {
@@ -35,7 +36,7 @@ test('the first repository is chosen, and its last words outlive the app', async
   const notes = await createRepository('notes');
   app = await startDesktopApp(folder);
   await app.page().click('text=Choose Git Repository');
-  await vi.waitFor(() => expect(app.output()).toContain('Open Repository:'));
+  await expect.poll(() => app.output()).toContain('Open Repository:');
   app.type(folder);
   await app.page().waitForSelector('.error-box >> text=not inside a Git repository');
 
@@ -50,7 +51,7 @@ test('the first repository is chosen, and its last words outlive the app', async
 
   app = await startDesktopApp(folder);
   await app.page().waitForSelector('.cm-content >> text=Last words.');
-  expect(await app.page().title()).toMatch(/^Corvane.* - notes$/);
+  await expect.poll(() => app.page().title()).toMatch(/^Corvane.* - notes$/);
 });
 
 test('the panel lists the open repositories, to switch, sort and remove them', async () => {
@@ -66,12 +67,12 @@ test('the panel lists the open repositories, to switch, sort and remove them', a
 
   await openPanel();
   await app.page().waitForSelector('#repository-panel-search:focus');
-  expect(await rows()).toEqual(['notesCtrl+1', '✓siteCurrent']);
+  await expect.poll(rows).toEqual(['notesCtrl+1', '✓siteCurrent']);
   await app.page().locator('.repository-panel-row-drag').first().focus();
   await app.page().keyboard.press('ArrowDown');
-  expect(await rows()).toEqual(['✓siteCurrent', 'notesCtrl+1']);
+  await expect.poll(rows).toEqual(['✓siteCurrent', 'notesCtrl+1']);
   await app.page().dragAndDrop('.repository-panel-row-drag >> nth=1', '.repository-panel-row-drag');
-  expect(await rows()).toEqual(['notesCtrl+1', '✓siteCurrent']);
+  await expect.poll(rows).toEqual(['notesCtrl+1', '✓siteCurrent']);
   await app.page().fill('#repository-panel-search', 'no');
   await app.page().keyboard.press('Enter');
   await app.page().waitForSelector('#repository-title >> text=notes');
@@ -85,7 +86,7 @@ test('the panel lists the open repositories, to switch, sort and remove them', a
   await app.page().click('.repository-panel-row-action >> nth=1');
   await app.page().click('text=Remove from Corvane');
   await app.page().waitForSelector('#copy-toast >> text=Removed site');
-  expect(await rows()).toEqual(['✓notesCurrent']);
+  await expect.poll(rows).toEqual(['✓notesCurrent']);
   await app.page().keyboard.press('Escape');
   await app.page().waitForSelector('#repository-panel', { state: 'hidden' });
 });

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright';
@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { readDesktopConfig } from '../src/desktop/config.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 let folder = '';
 let app: DesktopApp;
@@ -21,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await app.quit();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 /** Opens them by what is typed at the app; they have a window of their own here. */

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
@@ -7,6 +7,7 @@ import { listeningPort } from '../src/server/http/listen.js';
 import { SETTINGS_CHANNELS } from '../src/desktop/settings/bridge.js';
 import type { Shell, ShellWindow } from '../src/desktop/shell/types.js';
 import { createChromiumShell } from '../src/desktop/shell/chromium/chromium-shell.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const PAGE = `<title>Page</title>
   <a id="action" href="corvane://open-repository">Open</a>
@@ -41,7 +42,7 @@ afterAll(async () => {
   Reflect.set(process, 'exit', exit);
   server.close();
   server.closeAllConnections();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 async function click(id: string): Promise<void> {
@@ -65,10 +66,10 @@ test('pages move only where the program lets them', async () => {
 
   expect(await window.page.load(`${origin}/`)).toBe(true);
   for (const id of ['action', 'outside', 'new']) await click(id);
-  await vi.waitFor(() => expect(wanted).toHaveLength(4));
+  await expect.poll(() => wanted).toHaveLength(4);
   expect(await window.page.run('location.href')).toBe(`${origin}/`);
   await click('inside');
-  await vi.waitFor(() => expect(window.page.url()).toBe(`${origin}/inside`));
+  await expect.poll(() => window.page.url()).toBe(`${origin}/inside`);
   expect(wanted).toEqual([
     'corvane://open-repository',
     'corvane://open-repository',

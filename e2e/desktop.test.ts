@@ -24,7 +24,7 @@ test('the page takes its settings from the desktop app, and hands over the colou
       hasOutline: document.querySelector('#document-outline')?.checkVisibility(),
     }));
   await page.waitForSelector('.outline-link');
-  expect(await look()).toEqual({
+  await expect.poll(look).toEqual({
     theme: 'dark',
     fontSize: '16px',
     sidebar: 400,
@@ -40,7 +40,7 @@ test('the page takes its settings from the desktop app, and hands over the colou
   const change = (detail: object) => tell('preferences', detail);
   const settings = { colorMode: 'light', documentFontSize: 20, documentOutlineCollapsed: true };
   expect(await change({ ...settings, resolvedLanguage: 'en' })).toBe(false);
-  expect(await look()).toEqual({
+  await expect.poll(look).toEqual({
     theme: 'light',
     fontSize: '20px',
     sidebar: 400,
@@ -51,10 +51,10 @@ test('the page takes its settings from the desktop app, and hands over the colou
   await page.keyboard.press('Control+Shift+?');
   const toggleOutline = () => tell('shortcut', { command: 'toggle-document-outline' });
   expect(await toggleOutline()).toBe(false);
-  expect(await look()).toMatchObject({ hasOutline: false });
+  await expect.poll(look).toMatchObject({ hasOutline: false });
   await page.keyboard.press('Escape');
   await toggleOutline();
-  expect(await look()).toMatchObject({ hasOutline: true });
+  await expect.poll(look).toMatchObject({ hasOutline: true });
 
   const reloaded = page.waitForEvent('load');
   await change({ ...settings, resolvedLanguage: 'zh-CN' });
@@ -74,12 +74,16 @@ test('the list of worktrees keeps inside the window, and closes with Escape and 
   const menu = page.locator('#worktree-switcher-menu');
   await toggle.click();
   await menu.waitFor();
-  expect(await menu.getByRole('option', { selected: true }).textContent()).toContain('main');
+  await expect
+    .poll(() => menu.getByRole('option', { selected: true }).textContent())
+    .toContain('main');
   const box = await menu.boundingBox();
   expect((box?.x ?? 0) + (box?.width ?? 0)).toBeLessThanOrEqual(1440 - 12);
   await page.keyboard.press('Escape');
   await menu.waitFor({ state: 'hidden' });
-  expect(await toggle.evaluate((element) => element === document.activeElement)).toBe(true);
+  await expect
+    .poll(() => toggle.evaluate((element) => element === document.activeElement))
+    .toBe(true);
   await toggle.click();
   await menu.waitFor();
   await page.click('#document-content', { position: { x: 40, y: 600 } });

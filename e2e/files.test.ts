@@ -75,7 +75,7 @@ test('every command has its keys, and an open menu comes first', async () => {
   const { page } = await openWorkbench({ files: FILES });
   const press = (keys: string) => page.keyboard.press(keys);
   await press('Control+b');
-  expect(await page.locator('#workspace-sidebar').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#workspace-sidebar').isVisible()).toBe(false);
   await press('Control+k');
   await page.keyboard.type('plan');
   await press('Enter');
@@ -94,9 +94,13 @@ test('every command has its keys, and an open menu comes first', async () => {
   await press('Control+Shift+?');
   await page.waitForSelector('#app-dialog kbd:text-is("Command+Shift+C")');
   await press('Escape');
-  expect(await page.locator('#app-dialog').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#app-dialog').isVisible()).toBe(false);
   await page.click('#document-actions-more');
-  expect(await page.getAttribute('#document-actions-more', 'aria-expanded')).toBe('true');
+  await expect
+    .poll(() => page.getAttribute('#document-actions-more', 'aria-expanded'))
+    .toBe('true');
   await press('Escape');
-  expect(await page.getAttribute('#document-actions-more', 'aria-expanded')).toBe('false');
+  await expect
+    .poll(() => page.getAttribute('#document-actions-more', 'aria-expanded'))
+    .toBe('false');
 });

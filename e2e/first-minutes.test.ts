@@ -10,9 +10,9 @@ test('an empty repository says what to do, and its first document appears', asyn
     files: { '.gitignore': '' },
     address: '/?file=README.md',
   });
-  expect(await page.locator('#document-empty-state').innerText()).toContain('README.md');
-  expect(await page.locator('#copy-toast').isVisible()).toBe(false);
-  expect(await page.locator('.document-tab').count()).toBe(0);
+  await expect.poll(() => page.locator('#document-empty-state').innerText()).toContain('README.md');
+  await expect.poll(() => page.locator('#copy-toast').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('.document-tab').count()).toBe(0);
   await write('docs/plan.md', '# Plan\n');
   await page.waitForSelector(`${title}:text-is("Plan")`);
 });
@@ -23,14 +23,16 @@ test('a file that is missing is named, and another one is shown', async () => {
     address: '/?file=docs/gone.md',
   });
   await page.waitForSelector(`${title}:text-is("First")`);
-  expect(await page.locator('#copy-toast').innerText()).toContain('docs/gone.md');
-  expect(await page.locator('.document-tab-title').allTextContents()).toEqual(['first.md']);
+  await expect.poll(() => page.locator('#copy-toast').innerText()).toContain('docs/gone.md');
+  await expect
+    .poll(() => page.locator('.document-tab-title').allTextContents())
+    .toEqual(['first.md']);
 
   await page.click('text=Second');
   await page.waitForSelector(`${title}:text-is("Second")`);
   await rm(path.join(root, 'docs/second.md'));
   await page.waitForSelector('.document-tab.is-gone');
-  expect(await page.locator(title).innerText()).toBe('Second');
+  await expect.poll(() => page.locator(title).innerText()).toBe('Second');
   await page.click('#history-back');
   await page.waitForSelector(`${title}:text-is("First")`);
   // Forward leads to a file that has gone.
@@ -38,5 +40,5 @@ test('a file that is missing is named, and another one is shown', async () => {
   await page.waitForFunction(
     () => document.querySelector<HTMLButtonElement>('#history-forward')?.disabled,
   );
-  expect(await page.locator(title).innerText()).toBe('First');
+  await expect.poll(() => page.locator(title).innerText()).toBe('First');
 });

@@ -13,9 +13,9 @@ test('the window of an installation shows each step, and texts only as text', as
   const page = await browser.newPage({ viewport: { width: 520, height: 320 } });
   const options = { version: '3.0.2<i>', mode: 'redirect', language: 'en' } as const;
   await page.goto(htmlDataUrl(windowsInstallProgressHtml(options)));
-  expect(await page.title()).toBe('Corvane Start');
-  expect(await page.innerText('h1')).toBe('Starting Corvane 3.0.2<i>');
-  expect(await page.innerText('.figures')).toMatch(/Starting…\s*3%/);
+  await expect.poll(() => page.title()).toBe('Corvane Start');
+  await expect.poll(() => page.innerText('h1')).toBe('Starting Corvane 3.0.2<i>');
+  await expect.poll(() => page.innerText('.figures')).toMatch(/Starting…\s*3%/);
 
   const step = {
     phase: 'copying',
@@ -25,8 +25,8 @@ test('the window of an installation shows each step, and texts only as text', as
     stage: '',
   } as const;
   await page.evaluate(showInstallProgressScript({ ...step, detail: 'C' }));
-  expect(await page.innerText('main')).toMatch(/<b>A<\/b>\s+B\s+C/);
-  expect(await page.innerText('.figures')).toMatch(/B\s*100%/);
+  await expect.poll(() => page.innerText('main')).toMatch(/<b>A<\/b>\s+B\s+C/);
+  await expect.poll(() => page.innerText('.figures')).toMatch(/B\s*100%/);
   await page.evaluate(showInstallProgressScript(step));
-  expect(await page.locator('#detail').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#detail').isVisible()).toBe(false);
 });

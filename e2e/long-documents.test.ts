@@ -14,7 +14,7 @@ const FILES = { 'README.md': '# Short\n\n[long](long.md)\n', 'long.md': LONG };
 test('a long document is whole wherever the reader wants to go', async () => {
   const { page, origin, errors } = await openWorkbench({ files: FILES, address: '/?file=long.md' });
   await page.waitForSelector('#document-content h2');
-  expect(await page.locator('.outline-link').count()).toBe(PARTS);
+  await expect.poll(() => page.locator('.outline-link').count()).toBe(PARTS);
 
   await page.click(`[data-outline-target="part-${PARTS - 1}"]`);
   const lastHeading = page.locator(`#part-${PARTS - 1}`);
@@ -41,17 +41,17 @@ test('Tab and print find all of a long document, the next document nothing of it
   const { page } = await openWorkbench({ files: FILES, address: '/?file=long.md' });
   const numbers = page.locator('.source-line-button');
   await page.waitForSelector('#document-content h2');
-  expect(await numbers.count()).toBeLessThan(PARTS * 4);
+  await expect.poll(() => numbers.count()).toBeLessThan(PARTS * 4);
   await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')));
-  expect(await page.locator('#document-content h2').count()).toBe(PARTS);
-  expect(await page.locator('.document-part.is-postponed').count()).toBe(0);
+  await expect.poll(() => page.locator('#document-content h2').count()).toBe(PARTS);
+  await expect.poll(() => page.locator('.document-part.is-postponed').count()).toBe(0);
 
   await page.click('[data-tree-path="README.md"]');
   await page.waitForSelector('#document-content h1');
   await page.click('text=long');
   await page.waitForSelector('#document-content h2');
   await page.keyboard.press('Tab');
-  expect(await numbers.count()).toBe(PARTS * 4);
+  await expect.poll(() => numbers.count()).toBe(PARTS * 4);
 
   await page.click('[data-tree-path="README.md"]');
   await page.waitForSelector('#document-content h1');
@@ -60,5 +60,5 @@ test('Tab and print find all of a long document, the next document nothing of it
   await page.click('[data-tree-path="README.md"]');
   await page.waitForSelector('#document-content h1');
   await page.waitForTimeout(300);
-  expect(await page.locator('#document-content h2').count()).toBe(0);
+  await expect.poll(() => page.locator('#document-content h2').count()).toBe(0);
 });

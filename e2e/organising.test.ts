@@ -12,20 +12,24 @@ test('a search narrows the tree, and says why it found a file', async () => {
   });
   const files = () => page.locator('.tree-file-label').allTextContents();
   await page.fill('#tree-filter', 'BUD');
-  expect(await files()).toEqual(['budget.md']);
-  expect(await page.locator('mark.tree-search-match').allTextContents()).toEqual(['bud']);
+  await expect.poll(files).toEqual(['budget.md']);
+  await expect
+    .poll(() => page.locator('mark.tree-search-match').allTextContents())
+    .toEqual(['bud']);
   await page.press('#tree-filter', 'Enter');
   await page.waitForSelector('#document-content h1:text-is("Money")');
 
   // A folder that is found opens with all it holds.
   await page.fill('#tree-filter', '2026');
-  expect(await files()).toEqual([]);
+  await expect.poll(files).toEqual([]);
   await page.click('summary:has-text("2026")');
-  expect(await files()).toEqual(['budget.md', 'hiring.md']);
+  await expect.poll(files).toEqual(['budget.md', 'hiring.md']);
   await page.fill('#tree-filter', 'package-lock');
-  expect(await files()).toEqual(['package-lock.json']);
+  await expect.poll(files).toEqual(['package-lock.json']);
   await page.fill('#tree-filter', 'nothing');
-  expect(await page.locator('.sidebar-tree-empty').innerText()).toContain('No matching files');
+  await expect
+    .poll(() => page.locator('.sidebar-tree-empty').innerText())
+    .toContain('No matching files');
   await page.fill('#tree-filter', '');
   await page.waitForSelector('[data-tree-path="README.md"]');
 });
@@ -38,7 +42,7 @@ test('favorites are added, listed, and forgotten with their file', async () => {
   await page.click('#document-favorite-toggle');
   await page.waitForSelector('#document-favorite-toggle[aria-pressed="true"]');
   await page.click('#sidebar-tab-favorites');
-  expect(await page.locator('.tree-file-label').allTextContents()).toEqual(['plan.md']);
+  await expect.poll(() => page.locator('.tree-file-label').allTextContents()).toEqual(['plan.md']);
 
   // On a branch without the file the favorite waits.
   await git('checkout', '--quiet', '--orphan', 'empty');
@@ -69,20 +73,22 @@ test('documents are filtered by what stands in their frontmatter', async () => {
   const files = () => page.locator('.tree-file-label').allTextContents();
   await page.click('#frontmatter-filter-toggle');
   await page.click('.frontmatter-filter-value:has-text("plan")');
-  expect(await files()).toEqual(['a.md', 'c.md']);
-  expect(await page.locator('.frontmatter-filter-chip').textContent()).toContain('plan');
+  await expect.poll(files).toEqual(['a.md', 'c.md']);
+  await expect.poll(() => page.locator('.frontmatter-filter-chip').textContent()).toContain('plan');
 
   // The summary of a document is searched too, and shown where it decides.
   await page.fill('#tree-filter', 'money a');
   await expect.poll(files).toEqual(['a.md']);
-  expect(await page.locator('.tree-file-search-snippet').textContent()).toContain('the money of');
+  await expect
+    .poll(() => page.locator('.tree-file-search-snippet').textContent())
+    .toContain('the money of');
   await page.fill('#tree-filter', '');
   await page.click('[data-remove-frontmatter-key="type"]');
   await page.click('#frontmatter-filter-toggle');
   await page.keyboard.press('Escape');
-  expect(await page.locator('#frontmatter-filter-popover').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#frontmatter-filter-popover').isVisible()).toBe(false);
   // The folders are as they were before.
-  expect(await files()).toEqual([]);
+  await expect.poll(files).toEqual([]);
 });
 
 test('lines are gathered for an agent, also while they are typed', async () => {
@@ -91,11 +97,13 @@ test('lines are gathered for an agent, also while they are typed', async () => {
     address: '/?file=docs/plan.md#L3-L5',
   });
   await page.click('#add-selection-agent-context');
-  expect(await page.locator('.agent-context-item-reference').allTextContents()).toEqual([
-    'plan · L3–5',
-  ]);
+  await expect
+    .poll(() => page.locator('.agent-context-item-reference').allTextContents())
+    .toEqual(['plan · L3–5']);
   await page.keyboard.press('Escape');
-  expect(await page.locator('#agent-context-toggle').getAttribute('aria-expanded')).toBe('false');
+  await expect
+    .poll(() => page.locator('#agent-context-toggle').getAttribute('aria-expanded'))
+    .toBe('false');
 
   // The same lines again are the same item, with the text of now.
   await page.click('[data-mode="source"]');
@@ -116,5 +124,5 @@ test('lines are gathered for an agent, also while they are typed', async () => {
   await page.click('.agent-context-item-open');
   await page.waitForFunction(() => location.hash === '#L3-L5');
   await page.click('.agent-context-item-remove');
-  expect(await page.locator('#agent-context-empty').isVisible()).toBe(true);
+  await expect.poll(() => page.locator('#agent-context-empty').isVisible()).toBe(true);
 });

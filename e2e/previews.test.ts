@@ -44,7 +44,7 @@ test('every kind of file shows what is in it', async () => {
   await page.waitForSelector('#copy-toast:text("Could not open the file")');
   await page.click('[data-tree-path="page.html"]');
   await page.frameLocator('iframe').locator('h1:text-is("Framed")').waitFor();
-  expect(await page.title()).toBe('Corvane');
+  await expect.poll(() => page.title()).toBe('Corvane');
 });
 
 test('a long table goes on as far as the reader scrolls, and is found there again', async () => {
@@ -88,10 +88,10 @@ test('the page speaks the reader’s language', async () => {
     files: { 'README.md': 'text\n\n- שלום\n  > > שלום\n' },
     context: { locale: 'zh-CN' },
   });
-  expect(await page.locator('#sidebar-tab-all').textContent()).toBe('全部');
-  expect(await page.locator('.source-line-button').first().getAttribute('title')).toBe(
-    '选择第 1 行',
-  );
+  await expect.poll(() => page.locator('#sidebar-tab-all').textContent()).toBe('全部');
+  await expect
+    .poll(() => page.locator('.source-line-button').first().getAttribute('title'))
+    .toBe('选择第 1 行');
   // And the document's own, from whichever side it is read.
   const sides = page.locator('.source-block-content');
   expect(

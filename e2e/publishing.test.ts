@@ -52,7 +52,7 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await eventually(() => git('show', ':plan.md')).toContain('New.');
   await eventually(() => status.textContent()).toBe('Up to date');
   // The writer's own change is still theirs to publish.
-  expect(await page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+  await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
 });
 
 test('what could not be published waits, and goes with the next try', async () => {
@@ -63,10 +63,14 @@ test('what could not be published waits, and goes with the next try', async () =
   await eventually(() => primary.textContent()).toBe('Sync and publish');
   await primary.click();
   await page.waitForSelector('#git-sync-panel:not([hidden])');
-  expect(await page.textContent('#git-sync-result-help')).toContain('saved on this computer');
-  expect(await page.locator('#git-sync-agent-prompt').inputValue()).toContain('README.md');
+  await expect
+    .poll(() => page.textContent('#git-sync-result-help'))
+    .toContain('saved on this computer');
+  await expect
+    .poll(() => page.locator('#git-sync-agent-prompt').inputValue())
+    .toContain('README.md');
   await page.keyboard.press('Enter');
-  expect(await page.locator('#git-sync-panel').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#git-sync-panel').isVisible()).toBe(false);
 
   await git('remote', 'set-url', 'origin', origin);
   await eventually(() => primary.textContent()).toBe('Sync and publish');
@@ -86,7 +90,7 @@ test('a conflict is left to the writer, and changes nothing by itself', async ()
   await page.waitForSelector('#git-sync-panel:not([hidden])');
   expect(await git('diff', '--', 'README.md')).toContain('+# Our notes');
   await page.click('#git-sync-close');
-  expect(await primary.textContent()).toBe('Sync and publish');
+  await expect.poll(() => primary.textContent()).toBe('Sync and publish');
   // Only documents at a code host can be shared.
   await page.click('#copy-share-link');
   await page.waitForSelector('#app-dialog:has-text("Could not create share link")');

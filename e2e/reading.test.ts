@@ -18,7 +18,9 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
 
   await page.click('text=the plan');
   await title('Plan');
-  expect(await page.locator('.document-tab-title').allTextContents()).toEqual(['plan.md']);
+  await expect
+    .poll(() => page.locator('.document-tab-title').allTextContents())
+    .toEqual(['plan.md']);
   expect(page.url()).toBe(`${origin}/?repo=notes&file=docs%2Fplan.md`);
 
   await page.click('#history-back');
@@ -29,7 +31,7 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   await content.evaluate((element) => element.scrollTo(0, 900));
   await write('docs/plan.md', `${PLAN}\n## New\n`);
   await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
-  expect(await content.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
+  await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 
   await page.reload();
   await title('Plan');
@@ -65,13 +67,13 @@ test('a reader comes back to the place they left, whatever is drawn above it', a
 
   await write('docs/flow.md', `${above}## Here\n\n${PLAN}\n## New\n`);
   await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
-  expect(await place()).toEqual(left);
+  await expect.poll(place).toEqual(left);
 
   await page.click('[data-tree-path="README.md"]');
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
   await page.click('#history-back');
   await page.waitForSelector('#here');
-  expect(await place()).toEqual(left);
+  await expect.poll(place).toEqual(left);
 
   await page.reload();
   await isDrawn();
@@ -94,10 +96,10 @@ test('a link leads to a heading, also where the page has an element of its name'
     });
   await page.click('text=tree');
   await page.waitForSelector('#document-content h2');
-  expect(await distance()).toBeLessThan(50);
+  await expect.poll(distance).toBeLessThan(50);
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
   await page.click('text=again');
-  expect(await distance()).toBeLessThan(50);
+  await expect.poll(distance).toBeLessThan(50);
 
   // Both places are in the history of one document.
   await page.click('#history-back');
@@ -108,24 +110,26 @@ test('tabs open beside each other, close, and come back with the next visit', as
   const { page } = await openWorkbench({ files: FILES });
   const tabs = page.locator('.document-tab-title');
   await page.click('text=the plan', { modifiers: ['Control'] });
-  expect(await tabs.allTextContents()).toEqual(['README.md', 'plan.md']);
-  expect(await page.locator('.document-tab.is-active').textContent()).toContain('README.md');
+  await expect.poll(() => tabs.allTextContents()).toEqual(['README.md', 'plan.md']);
+  await expect
+    .poll(() => page.locator('.document-tab.is-active').textContent())
+    .toContain('README.md');
 
   await tabs.nth(1).click();
   await page.waitForSelector('#document-content h1:text-is("Plan")');
   await page.dragAndDrop('.document-tab:nth-child(2)', '.document-tab:nth-child(1)', {
     targetPosition: { x: 5, y: 10 },
   });
-  expect(await tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
+  await expect.poll(() => tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
   await page.reload();
   await page.waitForSelector('#document-content h1:text-is("Plan")');
-  expect(await tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
+  await expect.poll(() => tabs.allTextContents()).toEqual(['plan.md', 'README.md']);
 
   await page.locator('.document-tab.is-active .document-tab-close').click();
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
   await page.locator('.document-tab-close').click();
   await page.waitForSelector('#document-empty-state:visible');
-  expect(await page.locator('.tree-file.is-active').count()).toBe(0);
+  await expect.poll(() => page.locator('.tree-file.is-active').count()).toBe(0);
 });
 
 test('going back leaves a document that was opened at one of its lines', async () => {
@@ -155,7 +159,9 @@ test('a press that slips off its tab moves nothing, and closing keeps the keyboa
   await page.mouse.up();
   await page.mouse.move(from + 30, 20);
   await page.mouse.move(to + 20, 20);
-  expect(await page.locator('.is-dragging, .is-drop-before, .is-drop-after').count()).toBe(0);
+  await expect
+    .poll(() => page.locator('.is-dragging, .is-drop-before, .is-drop-after').count())
+    .toBe(0);
 
   await page.locator('.document-tab-close').nth(1).focus();
   await page.keyboard.press('Enter');
@@ -176,12 +182,11 @@ test('a pressed tab can be dragged although a document arrives meanwhile', async
   await page.waitForSelector('.document-tab:nth-child(2).is-active');
   const target = await tabs.nth(1).boundingBox();
   await page.mouse.move((target?.x ?? 0) + (target?.width ?? 0) - 10, 20);
-  expect(await page.locator('.is-dragging').textContent()).toContain('README.md');
+  await expect.poll(() => page.locator('.is-dragging').textContent()).toContain('README.md');
   await page.mouse.up();
-  expect(await page.locator('.document-tab-title').allTextContents()).toEqual([
-    'plan.md',
-    'README.md',
-  ]);
+  await expect
+    .poll(() => page.locator('.document-tab-title').allTextContents())
+    .toEqual(['plan.md', 'README.md']);
 });
 
 test('selected lines stand in the address and open again from it', async () => {
@@ -193,7 +198,7 @@ test('selected lines stand in the address and open again from it', async () => {
 
   await page.reload();
   await page.waitForSelector('.source-line-button.is-selected[data-source-line="11"]');
-  expect(await page.locator('.source-line-button.is-selected').count()).toBe(3);
+  await expect.poll(() => page.locator('.source-line-button.is-selected').count()).toBe(3);
   await page.click('#document-content h1');
   expect(new URL(page.url()).hash).toBe('');
   await page.click('#document-content [data-source-line="7"]');
@@ -208,13 +213,13 @@ test('the outline follows the reader, and leads them', async () => {
   // The last section is too short to reach the top.
   await page.click('.outline-link:has-text("Part 60")');
   await page.evaluate(() => new Promise((resolve) => void setTimeout(resolve, 100)));
-  expect(await active.textContent()).toBe('Part 60');
+  await expect.poll(() => active.textContent()).toBe('Part 60');
   await page.click('.outline-link:has-text("Part 40")');
-  expect(await active.textContent()).toBe('Part 40');
+  await expect.poll(() => active.textContent()).toBe('Part 40');
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
   await page.waitForFunction(() => !document.querySelector('.outline-link.is-active'));
   await page.click('#document-outline-toggle');
-  expect(await page.locator('#document-outline').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#document-outline').isVisible()).toBe(false);
 });
 
 test('the line numbers of a table that scrolls by itself go with its rows', async () => {
@@ -225,11 +230,11 @@ test('the line numbers of a table that scrolls by itself go with its rows', asyn
   });
   const number = (line: number) => page.locator(`[data-source-line="${line}"]`);
   await number(3).waitFor();
-  expect(await number(62).isVisible()).toBe(false);
+  await expect.poll(() => number(62).isVisible()).toBe(false);
   await page.locator('.table-scroll').evaluate((table) => table.scrollTo(0, table.scrollHeight));
   await number(62).waitFor();
-  expect(await number(3).isVisible()).toBe(false);
-  expect(await number(1).isVisible()).toBe(true);
+  await expect.poll(() => number(3).isVisible()).toBe(false);
+  await expect.poll(() => number(1).isVisible()).toBe(true);
   const numberTop = (await number(62).boundingBox())?.y ?? 0;
   const rowTop = (await page.locator('tbody tr').last().boundingBox())?.y ?? 0;
   expect(Math.abs(numberTop - rowTop)).toBeLessThan(12);

@@ -18,12 +18,12 @@ test('the tree is used by keyboard alone, and folders stay as they were left', a
   };
   await page.focus('[data-tree-path="docs"]');
   await press('ArrowRight', 'ArrowRight');
-  expect(await focused()).toBe('docs/guide.md');
+  await expect.poll(focused).toBe('docs/guide.md');
   await press('Enter');
   await page.waitForSelector('#document-content h1:text-is("Guide")');
-  expect(await focused()).toBe('docs/guide.md');
+  await expect.poll(focused).toBe('docs/guide.md');
   await press('ArrowLeft', 'ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown');
-  expect(await focused()).toBe('docs/more/deep.md');
+  await expect.poll(focused).toBe('docs/more/deep.md');
 
   await page.reload();
   await page.waitForSelector('[data-tree-path="docs/more/deep.md"]');
@@ -38,10 +38,12 @@ test('a change on disk shows in the tree without moving it', async () => {
   await tree.evaluate((element) => element.scrollTo(0, 300));
   await write('notes-30.md', '# Changed\n');
   await page.waitForSelector('[data-tree-path="notes-30.md"] .git-change-badge');
-  expect(await tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
+  await expect.poll(() => tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
 
   await page.click('[data-sidebar-tab="sync"]');
-  expect(await page.locator('.tree-file-label').allTextContents()).toEqual(['notes-30.md']);
+  await expect
+    .poll(() => page.locator('.tree-file-label').allTextContents())
+    .toEqual(['notes-30.md']);
 });
 
 test('panes and colours are as the reader left them', async () => {
@@ -58,5 +60,5 @@ test('panes and colours are as the reader left them', async () => {
   expect(kept).toEqual({ width: 344, theme: 'dark' });
 
   await page.click('#sidebar-toggle');
-  expect(await page.locator('#workspace-sidebar').isVisible()).toBe(false);
+  await expect.poll(() => page.locator('#workspace-sidebar').isVisible()).toBe(false);
 });

@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 // Tests and benchmarks run in the project's folder.
 const PROGRAM = path.resolve('dist/src/cli/corvane.js');
@@ -77,7 +78,7 @@ export async function startWorkbench({
   const close = async () => {
     await browser.close();
     await server.stop();
-    await rm(folder, { recursive: true, force: true });
+    await removeFolder(folder);
   };
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, ...context });
   const errors: Error[] = [];

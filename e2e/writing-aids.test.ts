@@ -63,7 +63,7 @@ test('what is pasted becomes a picture or a link', async () => {
   await page.keyboard.press('Shift+Home');
   await paste(page, { text: 'https://example.org/a' });
   await page.waitForSelector('#app-dialog:not([hidden])');
-  expect(await page.inputValue('[data-dialog-field="title"]')).toBe('here');
+  await expect.poll(() => page.inputValue('[data-dialog-field="title"]')).toBe('here');
   await page.keyboard.press('Enter');
   await expect.poll(lastLine).toBe('[here](https://example.org/a)');
 
@@ -79,16 +79,16 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   const count = () => page.textContent('#document-search-count');
   await page.keyboard.press('Control+f');
   await page.fill('#document-search-input', 'harbour');
-  expect(await count()).toBe('1 / 3');
+  await expect.poll(count).toBe('1 / 3');
   await page.keyboard.press('Shift+Enter');
-  expect(await count()).toBe('3 / 3');
+  await expect.poll(count).toBe('3 / 3');
 
   await page.click('#mode-source');
   // The third match is split by its markup there.
   await expect.poll(count).toBe('1 / 2');
   await page.keyboard.press('Control+Home');
   await page.keyboard.type('Harbour');
-  expect(await count()).toBe('1 / 3');
+  await expect.poll(count).toBe('1 / 3');
   await page.keyboard.press('Control+f');
   // Nothing that is typed now goes into the document.
   await page.keyboard.type('another');
@@ -100,7 +100,7 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   await page.waitForSelector('.json-tree-node');
   await page.keyboard.press('Control+f');
   await page.keyboard.type('harbour');
-  expect(await count()).toBe('1 / 700');
+  await expect.poll(count).toBe('1 / 700');
   await page.click('#document-search-previous');
   await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();
 });
@@ -170,10 +170,12 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.click('#mode-source');
   await page.waitForSelector('.cm-line');
   await page.click('#document-content [data-tessen-image] >> nth=2');
-  expect(await page.isVisible('#image-popover')).toBe(false);
+  await expect.poll(() => page.isVisible('#image-popover')).toBe(false);
   await page.click('#document-content [data-tessen-image] >> nth=0');
   await page.click('[data-image-action="shrink"]');
-  expect(await page.getAttribute('#document-content [data-tessen-image]', 'width')).toBe('640');
+  await expect
+    .poll(() => page.getAttribute('#document-content [data-tessen-image]', 'width'))
+    .toBe('640');
 
   await page.click('#mode-live');
   await page.click('.cm-live-block-preview [data-tessen-image] >> nth=0');
@@ -196,7 +198,7 @@ test('toolbars change images, links and fields, each in its own line', async () 
     .toContain(String.raw`See [the \[new\] guide](docs/guide.md#setup "Hint"), [bad]`);
   await page.click('.cm-live-link-text:has-text("bad")');
   await page.click('[data-link-action="open"]');
-  expect(await page.textContent('#copy-toast')).toBe('The link URL is invalid');
+  await expect.poll(() => page.textContent('#copy-toast')).toBe('The link URL is invalid');
 
   await page.click('[data-live-frontmatter-key="type"]');
   await page.selectOption('[data-frontmatter-field-value="type"]', 'note');
@@ -250,5 +252,5 @@ test('a component makes its document an MDX document first', async () => {
   expect(await readFile(path.join(root, 'plan.mdx'), 'utf8')).toContain(
     '(./docs/guide.md)\n<Decision',
   );
-  expect(await page.textContent('.document-tab')).toContain('plan.mdx');
+  await expect.poll(() => page.textContent('.document-tab')).toContain('plan.mdx');
 });

@@ -87,11 +87,11 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.route('**/api/document?**', loseAnswer, { times: 1 });
   await type(' Offline.');
   await notice.waitFor();
-  expect(await page.textContent('#source-sync-status')).toBe('Sync failed');
+  await expect.poll(() => page.textContent('#source-sync-status')).toBe('Sync failed');
   await page.click('[data-tree-path="README.md"]');
   await page.click('#app-dialog-cancel');
   await type(' Still.');
-  expect(await notice.isVisible()).toBe(true);
+  await expect.poll(() => notice.isVisible()).toBe(true);
   await page.context().setOffline(false);
   await notice.waitFor({ state: 'hidden' });
   expect(await text()).toBe('# Plan\n\nText. Offline. Still.\n');
@@ -99,7 +99,7 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await type(' Mine.');
   await write('plan.md', '# Plan\n\nTheirs.\n');
   await page.click('#unsaved-text-compare');
-  expect(await page.inputValue('.file-version')).toBe('# Plan\n\nTheirs.\n');
+  await expect.poll(() => page.inputValue('.file-version')).toBe('# Plan\n\nTheirs.\n');
   await page.click('text="Use this version"');
   await notice.waitFor({ state: 'hidden' });
   expect(await text()).toBe('# Plan\n\nTheirs.\n');
@@ -113,7 +113,7 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.click('.document-tab-close');
   await page.click('#app-dialog-confirm');
   await page.waitForSelector('#document-empty-state');
-  expect(await notice.isVisible()).toBe(false);
+  await expect.poll(() => notice.isVisible()).toBe(false);
 });
 
 test('who writes in a table cell goes on while the file changes, and until another is there', async () => {

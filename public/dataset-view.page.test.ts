@@ -25,7 +25,7 @@ const buttons = () =>
 
 /** The next request that the page sends. */
 async function exchange(): Promise<Exchange> {
-  await vi.waitFor(() => expect(exchanges).not.toHaveLength(0));
+  await expect.poll(() => exchanges).not.toHaveLength(0);
   const next = exchanges.shift();
   if (!next) throw new Error('No request was sent.');
   return next;
@@ -89,7 +89,7 @@ test('a view asks the server and offers what the data allows', async () => {
 
   const meta = { from: '2024-01', to: '2024-06', sourceRows: 6, totalRows: 9, dataThrough: 'June' };
   reply(answer('week', ['month', 'week', 'year'], { ...meta, partialPeriodCount: 1 }));
-  await vi.waitFor(() => expect(view().ariaBusy).toBe('false'));
+  await expect.poll(() => view().ariaBusy).toBe('false');
   expect(buttons()).toEqual(['Week*', 'Month']);
   expect(element('.mdx-dataset-controls').hidden).toBe(false);
   expect(element('.mdx-dataset-meta-details').textContent).toBe(
@@ -102,12 +102,12 @@ test('a view asks the server and offers what the data allows', async () => {
 test('the interval that a reader chose comes back when the document is rendered again', async () => {
   openDocument();
   (await exchange()).answer(answer('week', ['week', 'month']));
-  await vi.waitFor(() => expect(buttons()).toEqual(['Week*', 'Month']));
+  await expect.poll(buttons).toEqual(['Week*', 'Month']);
   element('[data-dataset-granularity=month]').click();
   expect(result().textContent).toContain('Sales by week');
   expect(buttons()).toEqual(['Week-', 'Month*-']);
   (await exchange()).answer(answer('month', ['week', 'month']));
-  await vi.waitFor(() => expect(result().textContent).toContain('Sales by month'));
+  await expect.poll(() => result().textContent).toContain('Sales by month');
 
   openDocument();
   const first = await exchange();
@@ -117,11 +117,11 @@ test('the interval that a reader chose comes back when the document is rendered 
   expect(second.body.granularity).toBe('month');
   expect(rendered).toHaveLength(2);
   second.answer(answer('month', ['week', 'month']));
-  await vi.waitFor(() => expect(buttons()).toEqual(['Week', 'Month*']));
+  await expect.poll(buttons).toEqual(['Week', 'Month*']);
 
   openDocument();
   (await exchange()).answer(answer('week', ['week']));
-  await vi.waitFor(() => expect(buttons()).toEqual(['Week*']));
+  await expect.poll(buttons).toEqual(['Week*']);
   expect([...selections.values()]).toEqual(['week']);
   expect(exchanges).toEqual([]);
 });
@@ -135,7 +135,7 @@ test.each([
   async (body, status, text) => {
     openDocument('granularity="day"');
     (await exchange()).answer(body, status);
-    await vi.waitFor(() => expect(element('.mdx-component-error').textContent).toBe(text));
+    await expect.poll(() => element('.mdx-component-error').textContent).toBe(text);
     expect(buttons()).toEqual(['Day*', 'Week', 'Month', 'Quarter']);
   },
 );
@@ -147,7 +147,7 @@ test('only the latest answer counts, and a damaged request is not sent', async (
   views.hydrate();
   const second = await exchange();
   second.answer(answer('month', ['month']));
-  await vi.waitFor(() => expect(rendered).toHaveLength(1));
+  await expect.poll(() => rendered).toHaveLength(1);
   first.answer({ error: 'Too late.' }, 500);
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(result().textContent).toContain('Sales by month');

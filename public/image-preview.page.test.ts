@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { enhanceImageLoadStates } from './image-preview.js';
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
@@ -12,7 +12,7 @@ test('a note stands in the frame from a failed load until the image loads', asyn
     <p><img></p>`;
   const [broken, sound, empty] = document.querySelectorAll('img');
   if (!broken || !sound || !empty) throw new Error('The page is incomplete.');
-  await vi.waitFor(() => expect([broken.complete, sound.complete]).toEqual([true, true]));
+  await expect.poll(() => [broken.complete, sound.complete]).toEqual([true, true]);
 
   enhanceImageLoadStates(document, { locale: 'en' });
   enhanceImageLoadStates(document, { locale: 'en' });
@@ -29,10 +29,10 @@ test('a note stands in the frame from a failed load until the image loads', asyn
   expect(sound.hasAttribute('aria-invalid')).toBe(false);
 
   broken.src = PICTURE;
-  await vi.waitFor(() => expect(notes()).toHaveLength(1));
+  await expect.poll(notes).toHaveLength(1);
   expect(frame?.className).toBe('tessen-image-frame');
   expect(broken.hasAttribute('aria-invalid')).toBe(false);
 
   sound.src = 'data:image/png,gone';
-  await vi.waitFor(() => expect(notes()).toHaveLength(2));
+  await expect.poll(notes).toHaveLength(2);
 });

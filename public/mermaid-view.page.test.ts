@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { renderMermaidDiagram } from '../src/client/mermaid-renderer.js';
 import { renderMermaidShell } from '../src/content/markdown/mermaid-shell.js';
@@ -16,7 +16,7 @@ const layout = () => element('figure').dataset['mermaidLayout'];
 
 async function show(source: string): Promise<void> {
   element('#root').innerHTML = renderMermaidShell(source);
-  await vi.waitFor(() => expect(state()).toMatch(/ready|error/), 10_000);
+  await expect.poll(state).toMatch(/ready|error/);
 }
 
 beforeEach(async () => {
@@ -111,7 +111,7 @@ describe('rendering again', () => {
     diagrams.rerender();
     diagrams.rerender();
     expect(state()).toBe('loading');
-    await vi.waitFor(() => expect(state()).toBe('ready'), 10_000);
+    await expect.poll(state).toBe('ready');
     expect(drawing.isConnected).toBe(false);
     expect(element('.mermaid-diagram-canvas').innerHTML).toContain('#191b1e');
     expect(element('.mermaid-diagram-zoom').textContent).toBe('125%');
@@ -122,7 +122,7 @@ describe('rendering again', () => {
     element('[data-mermaid-source]').textContent = 'flowchart LR\nA -->';
     element('figure').dataset['mermaidErrorMessage'] = '';
     diagrams.rerender();
-    await vi.waitFor(() => expect(state()).toBe('error'), 10_000);
+    await expect.poll(state).toBe('error');
     expect(element('[data-mermaid-status]').textContent).toBe('Diagram could not be rendered.');
     expect(document.querySelector('.mermaid-diagram-canvas svg')).not.toBe(null);
   });
@@ -151,7 +151,7 @@ test('diagrams on the screen are drawn first, and those whose document has gone 
     .join('');
   window.scrollTo(0, 4000);
   element('#root').lastElementChild?.remove();
-  await vi.waitFor(() => expect(drawn).toHaveLength(3), 10_000);
+  await expect.poll(() => drawn).toHaveLength(3);
   expect(drawn).toEqual([sources[0], sources[2], sources[1]]);
 });
 

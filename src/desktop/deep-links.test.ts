@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
 import { openDesktopRequest } from './deep-links.js';
 import { corvaneDeepLinkUrl, parseDesktopArgs } from './open-request.js';
@@ -16,8 +16,8 @@ test('a link opens its document in the known clone, and the web page hears of it
   const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
   shell.tell('second-instance', ['corvane', LINK], folder);
   expect(shell.calls.at(-1)).toEqual(['window.focus']);
-  await vi.waitFor(() => expect(shownPage()).toContain('file=a.md'), 10_000);
-  await vi.waitFor(() => expect(posted).toHaveLength(1), 10_000);
+  await expect.poll(shownPage).toContain('file=a.md');
+  await expect.poll(() => posted).toHaveLength(1);
   expect(posted[0]).toMatch(new RegExp(`^POST https://.*/open/confirm\\?id=${HANDOFF}$`));
   expect(asked).toEqual([]);
 
@@ -26,7 +26,7 @@ test('a link opens its document in the known clone, and the web page hears of it
     const lines = (await readFile(logFile, 'utf8')).trimEnd().split('\n');
     return lines.map((line): unknown => JSON.parse(line));
   };
-  await vi.waitFor(async () => expect(await log()).toHaveLength(3));
+  await expect.poll(log).toHaveLength(3);
   const entry = { handoff: HANDOFF, repository: REPOSITORY, file: 'a.md' };
   expect(await log()).toMatchObject([
     { ...entry, event: 'received' },

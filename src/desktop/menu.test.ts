@@ -113,7 +113,7 @@ test('keys reach the settings and leave them; what is meant for the document is 
 
   expect(window?.page.press('?', { control: true, shift: true })).toBe(true);
   expect(show).toHaveBeenCalledWith('shortcuts');
-  await vi.waitFor(() => expect(state.settingsBridges.has(view.page)).toBe(true));
+  await expect.poll(() => state.settingsBridges.has(view.page)).toBe(true);
   expect(shell.createdViews[0]?.page.press('w', { control: true })).toBe(true);
   expect(shell.createdViews[0]?.page.press('a', { control: true })).toBe(false);
   expect(events).toEqual([]);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import {
   classifyDesktopNavigation,
   guardNavigation,
@@ -51,7 +51,7 @@ test('an action is carried out, and the page stays; no deep link is one', async 
 
 test('a page of the workbench itself opens in the window', async () => {
   page.openWindow('http://127.0.0.1:4317/raw?path=a.pdf');
-  await vi.waitFor(() => expect(page.url()).toContain('/raw'));
+  await expect.poll(() => page.url()).toContain('/raw');
 });
 
 test('what was typed is saved before the page loads again', async () => {

@@ -96,12 +96,12 @@ test('an installed app tells numbers of its use, and starts the next version whe
   // Else the next version could not take that folder.
   expect(process.cwd()).toBe(folder);
   expect(shell.choose('File', 'Check for Updates...')).toBe(true);
-  await vi.waitFor(() => expect(state.desktopUpdateStatus.state).toBe('downloaded'), 10_000);
+  await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
   const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';
   await chmod(path.join(localAppData, prepared), 0o755);
 
   shell.quit();
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]), 10_000);
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   const started = await vi.waitFor(() => readFile(startedFile, 'utf8'), 10_000);
   expect(started.trim().split('\n')).toEqual([
     `--corvane-update-wait-pid=${process.pid}`,
@@ -142,16 +142,16 @@ test('on macOS the system’s updater gets the next version, and replaces the ap
   });
   expect(shell.choose('Corvane', 'Check for Updates...')).toBe(true);
   const feed = `${service.url}/updates/stable/darwin-universal/releases/3.0.1`;
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['updater.setFeed', feed]));
+  await expect.poll(() => shell.calls).toContainEqual(['updater.setFeed', feed]);
   shell.tellUpdater('downloaded', 'Corvane 3.1.0', '');
 
   shell.quit();
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['updater.quitAndInstall']), 5000);
+  await expect.poll(() => shell.calls).toContainEqual(['updater.quitAndInstall']);
   expect(JSON.parse(await readFile(stateFile, 'utf8'))).toEqual({
     ...staged,
     useUpdateBundleName: false,
   });
   expect(shell.calls).not.toContainEqual(['exit', 0]);
   shell.tellUpdater('error', new Error('It cannot be installed.'));
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
 });

@@ -61,7 +61,7 @@ test('the settings lie over the whole window; their status follows', async () =>
   expect(shell.calls.find(([operation]) => operation === 'page.run')?.[1]).toContain(
     '"dark","dark"',
   );
-  await vi.waitFor(() => expect(pushed()).toHaveLength(2));
+  await expect.poll(pushed).toHaveLength(2);
   expect(pushed()).toEqual([
     {
       section: 'status',
@@ -107,7 +107,7 @@ test('a page that does not load can be tried again', async () => {
 
 test('a status that comes too late is dropped', async () => {
   await center.show();
-  await vi.waitFor(() => expect(pushed()).toHaveLength(2));
+  await expect.poll(pushed).toHaveLength(2);
   const { promise, resolve } = later<object>();
   getStatus.mockReturnValueOnce(promise);
   const refreshed = center.refresh();

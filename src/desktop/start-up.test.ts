@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -9,6 +9,7 @@ import { startDesktop } from './start-up.js';
 import { state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
 import { startApp } from './testing/running-app.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 let folder = '';
 let userDataDir = '';
@@ -19,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.restoreAllMocks();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 function operations(shell: MemoryShell): readonly string[] {
@@ -49,7 +50,7 @@ test('closing the window saves its place, then closes the server, once', async (
   });
   pretendOpenRepository('/notes', { close });
   expect(window?.close()).toBe(false);
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   expect(close).toHaveBeenCalledOnce();
   expect(operations(shell).slice(-3)).toEqual(['window.destroy', 'quit', 'exit']);
   expect(JSON.parse(await readFile(desktopConfigPath(userDataDir), 'utf8'))).toMatchObject({
@@ -69,7 +70,7 @@ test('a workbench that is ready first does not wait for the progress page', asyn
     return page === shell.createdWindows[0]?.page ? new Promise(() => undefined) : false;
   };
   startDesktop(shell);
-  await vi.waitFor(() => expect(state.isDesktopReady).toBe(true), 10_000);
+  await expect.poll(() => state.isDesktopReady).toBe(true);
   expect(shell.createdWindows[0]?.page.url()).toBe(state.activeServer?.url);
   await state.activeServer?.close();
 });
@@ -80,7 +81,7 @@ test('damaged settings stop the start and stay as they are', async () => {
   await writeFile(desktopConfigPath(userDataDir), '{');
   const shell = createMemoryShell({ folder });
   startDesktop(shell);
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 1]));
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 1]);
   const box = shell.calls.find(([operation]) => operation === 'errorBox');
   expect(box?.[1]).toBe('Corvane settings are damaged');
   expect(box?.[2]).toContain(desktopConfigPath(userDataDir));

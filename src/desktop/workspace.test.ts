@@ -20,6 +20,7 @@ import {
   openKnownRepository,
 } from './workspace.js';
 import { openWorktreeFromAction } from './worktree-switch.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 let folder = '';
 let shell: MemoryShell;
@@ -33,7 +34,7 @@ beforeEach(async () => {
 afterEach(async () => {
   vi.restoreAllMocks();
   await state.activeServer?.close();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 async function createRepository(name: string): Promise<string> {
@@ -52,7 +53,7 @@ async function start(...args: readonly string[]): Promise<void> {
     return page.url().startsWith('http') && /is-workbench-loading|dispatchEvent/.test(script);
   };
   startDesktop(shell);
-  await vi.waitFor(() => expect(state.isDesktopReady).toBe(true), 10_000);
+  await expect.poll(() => state.isDesktopReady).toBe(true);
 }
 
 /** Another server may have the port by now. */
@@ -108,9 +109,7 @@ test('who stays with an unsaved text keeps page and app as they were', async () 
   expect(await openKnownRepository(folder)).toBe(false);
   await closeCurrentRepository();
   shell.quit();
-  await vi.waitFor(() =>
-    expect(shell.calls.filter(([call]) => call === 'messageBox')).toHaveLength(3),
-  );
+  await expect.poll(() => shell.calls.filter(([call]) => call === 'messageBox')).toHaveLength(3);
   const later = new Set(shell.calls.slice(callCount).map(([operation]) => operation));
   expect([...later]).toEqual(['setMenu', 'page.run', 'window.show', 'messageBox', 'quit']);
   expect([shownRoot(), state.isRepositoryTransitioning, state.isQuitting]).toEqual([
@@ -150,7 +149,7 @@ test('a worktree takes the place of another, and the next start opens it', async
   await openWorktreeFromAction(draft);
   expect([shownRoot(), openRoots()]).toEqual([draft, [notes]]);
   shell.quit();
-  await vi.waitFor(() => expect(shell.calls).toContainEqual(['exit', 0]));
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   await start();
   expect(shownRoot()).toBe(draft);
 });

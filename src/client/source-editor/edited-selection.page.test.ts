@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openEditor } from './testing/editor-page.js';
 
@@ -10,7 +10,7 @@ test('a line shows its marks after the press on it, so that no text moves under 
   await userEvent.dblClick(line, { position: { x: 70, y: 12 } });
   const { from, to } = view.state.selection.main;
   expect(view.state.sliceDoc(from, to)).toBe('words');
-  await vi.waitFor(() => expect(line.textContent).toBe('**strong** `words` here'));
+  await expect.poll(() => line.textContent).toBe('**strong** `words` here');
 });
 
 test('a key right after a press goes to the line that was pressed', async () => {

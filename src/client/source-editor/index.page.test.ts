@@ -63,7 +63,7 @@ test('changes lines without moving the view, and tells the page', async () => {
   const { editor, view, changes } = await openEditor(lines.join('\n'));
   editor.focus();
   editor.scrollToLine(150);
-  await vi.waitFor(() => expect(editor.visibleLine()).toBe(150));
+  await expect.poll(() => editor.visibleLine()).toBe(150);
   const { scrollTop } = view.scrollDOM;
   expect(editor.replaceLine(152, 'new', { preserveSelection: true })).toBe(true);
   expect(editor.deleteLine(153)).toBe(true);
@@ -86,7 +86,7 @@ test('an image can be made larger twice, where it is looked at', async () => {
   const { editor, view } = await openEditor(`${lines}\n![x](a&b.png)\n\n${lines}`);
   editor.focus();
   editor.scrollToLine(100);
-  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBeGreaterThan(1000));
+  await expect.poll(() => view.scrollDOM.scrollTop).toBeGreaterThan(1000);
   const { scrollTop } = view.scrollDOM;
   for (const width of ['960', '1200']) {
     const line = imageLineForAction(view.state.doc.line(102).text, 'grow');
@@ -102,9 +102,9 @@ test('begins each document at its top', async () => {
   const text = 'line\n'.repeat(300);
   const { editor, view } = await openEditor(text);
   editor.scrollToLine(200);
-  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBeGreaterThan(1000));
+  await expect.poll(() => view.scrollDOM.scrollTop).toBeGreaterThan(1000);
   editor.setValue(`other\n${text}`);
-  await vi.waitFor(() => expect(view.scrollDOM.scrollTop).toBe(0));
+  await expect.poll(() => view.scrollDOM.scrollTop).toBe(0);
 });
 
 test('finds lines on the page, in both modes', async () => {
@@ -116,7 +116,7 @@ test('finds lines on the page, in both modes', async () => {
     setMode(mode);
     for (const line of [1, 37, 66, 100]) {
       editor.scrollToLine(line);
-      await vi.waitFor(() => expect(editor.visibleLine()).toBe(line));
+      await expect.poll(() => editor.visibleLine()).toBe(line);
       expect(editor.lineRect(line)?.height).toBeGreaterThan(10);
     }
   }
@@ -134,7 +134,7 @@ test('knows the focus of everything inside it', async () => {
   field.focus();
   expect(editor.hasFocus()).toBe(true);
   field.blur();
-  await vi.waitFor(() => expect(editor.hasFocus()).toBe(false));
+  await expect.poll(() => editor.hasFocus()).toBe(false);
   expect(told).toEqual([true, false]);
 });
 

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type EditorPage, openEditor } from './testing/editor-page.js';
 
@@ -94,7 +94,7 @@ describe('an open cell', () => {
     await userEvent.click(cell(1, 1));
     await userEvent.keyboard('a');
     await leave();
-    await vi.waitFor(() => expect(page.editor.getValue()).toContain('| **Write** | Anna | no |'));
+    await expect.poll(() => page.editor.getValue()).toContain('| **Write** | Anna | no |');
   });
 
   test('is saved while somebody types on', async () => {
@@ -102,7 +102,7 @@ describe('an open cell', () => {
     await userEvent.keyboard(' and ');
     page.editor.saveOpenCell();
     expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann and')]);
-    await vi.waitFor(() => expect(document.activeElement).toBe(openField()));
+    await expect.poll(() => document.activeElement === openField()).toBe(true);
     await userEvent.keyboard('Bo{Enter}');
     expect(page.editor.getValue()).toBe(DOCUMENT.replace('Ann', 'Ann and Bo'));
   });
@@ -112,7 +112,7 @@ describe('an open cell', () => {
     await userEvent.keyboard('y');
     const newer = `Others were here.\n\n${withRows([ROWS[0] ?? '', '| New | Di | no |\n| Write | Ed | no |'])}`;
     page.editor.setValue(newer, { preserveSelection: true });
-    await vi.waitFor(() => expect(document.activeElement).toBe(openField()));
+    await expect.poll(() => document.activeElement === openField()).toBe(true);
     await userEvent.keyboard('{ArrowLeft}il{Enter}');
     expect(page.editor.getValue()).toBe(newer.replace('Read', 'Readily'));
   });
@@ -123,7 +123,7 @@ test('an open cell follows its column, and keeps what others write in it', async
     await userEvent.click(cell(1, 0));
     await userEvent.keyboard(' now');
     page.editor.setValue(newer, { preserveSelection: true });
-    await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+    await expect.poll(() => document.activeElement).not.toBe(document.body);
     await userEvent.keyboard('!');
   };
   const numbered = DOCUMENT.replace(/^\|(?!-)/gm, '| 1 |').replace('|---', '|---|---');
@@ -142,7 +142,7 @@ describe('a text that is typed while others delete its row', () => {
     await userEvent.click(cell(2, 0));
     await userEvent.keyboard('i');
     page.editor.setValue(newer, { preserveSelection: true });
-    await vi.waitFor(() => expect(page.editor.getValue()).toContain('Read'));
+    await expect.poll(() => page.editor.getValue()).toContain('Read');
   };
 
   test.each([
@@ -174,7 +174,7 @@ describe('selected cells', () => {
     expect(page.changes).toEqual([]);
 
     await userEvent.keyboard('{ArrowDown}{ArrowRight}');
-    await vi.waitFor(() => expect(selectedCells()).toEqual(['']));
+    await expect.poll(selectedCells).toEqual(['']);
     await userEvent.keyboard('{ArrowUp}!{Enter}');
     expect(page.changes).toEqual([withRows([ROWS[1] ?? '', '| Read | Bo | yes! |'])]);
   });
@@ -211,7 +211,7 @@ describe('selected cells', () => {
         ['Read', `**${red}Read</span>**`],
       ),
     );
-    await vi.waitFor(() => expect(selectedCells()).toEqual(['Write', 'Read']));
+    await expect.poll(selectedCells).toEqual(['Write', 'Read']);
     await userEvent.keyboard('{Control>}zz{/Control}');
     expect(page.editor.getValue()).toBe(withRows(['Read', '**Read**']));
   });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type EditorPage, openEditor } from './testing/editor-page.js';
 
@@ -17,11 +17,11 @@ test('gives an image a paragraph of its own', async () => {
   const page = await openEditor('before after', { onPasteImage: ({ name }) => `<${name}>` });
   page.view.dispatch({ selection: { anchor: 6 } });
   paste(page, 'also text', picture);
-  await vi.waitFor(() => expect(page.editor.getValue()).toBe('before\n\n<a.png>\n\n after'));
+  await expect.poll(() => page.editor.getValue()).toBe('before\n\n<a.png>\n\n after');
   expect(page.view.hasFocus).toBe(true);
   page.editor.setValue('');
   paste(page, '', picture);
-  await vi.waitFor(() => expect(page.editor.getValue()).toBe('<a.png>\n'));
+  await expect.poll(() => page.editor.getValue()).toBe('<a.png>\n');
 });
 
 test.each([
@@ -37,7 +37,7 @@ test.each([
   });
   page.view.dispatch({ selection: { anchor: doc.length - 4, head: doc.length } });
   paste(page, text);
-  await vi.waitFor(() => expect(page.editor.getValue()).toBe(result));
+  await expect.poll(() => page.editor.getValue()).toBe(result);
 });
 
 /** Pastes an image behind "one", whose answer comes when the test calls for it. */
@@ -83,7 +83,7 @@ test('a late answer waits until the text may be changed', async () => {
   await answer();
   editor.setValue('zero\none\ntwo', { preserveSelection: true });
   editor.setEditable(true);
-  await vi.waitFor(() => expect(editor.getValue()).toBe('zero\none\n\n<tag>\n\ntwo'));
+  await expect.poll(() => editor.getValue()).toBe('zero\none\n\n<tag>\n\ntwo');
 });
 
 test.each([

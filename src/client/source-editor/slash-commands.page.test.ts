@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openEditor } from './testing/editor-page.js';
 
@@ -6,7 +6,7 @@ const list = () => document.querySelector('.cm-tooltip-autocomplete li[aria-sele
 
 /** The list takes no key in its first moment, so that typing never picks something. */
 async function pick(): Promise<void> {
-  await vi.waitFor(() => expect(list()).not.toBe(null));
+  await expect.poll(list).not.toBe(null);
   await new Promise((resolve) => setTimeout(resolve, 100));
   await userEvent.keyboard('{Enter}');
 }
@@ -16,7 +16,7 @@ test('a typed command becomes what it stands for', async () => {
   editor.focus();
   await userEvent.keyboard('/quo');
   await pick();
-  await vi.waitFor(() => expect(editor.getValue()).toBe('> '));
+  await expect.poll(() => editor.getValue()).toBe('> ');
   await userEvent.keyboard('said');
   expect(editor.getValue()).toBe('> said');
 });
@@ -30,7 +30,7 @@ test.each([
   editor.focus();
   await userEvent.keyboard('/link');
   await pick();
-  await vi.waitFor(() => expect(list()).toBe(null));
+  await expect.poll(list).toBe(null);
   expect(editor.getValue()).toBe('/link');
   expect(view.hasFocus).toBe(true);
 });
@@ -46,6 +46,6 @@ test('the page may answer late, with a place for the cursor', async () => {
   editor.focus();
   await userEvent.keyboard('/doclink');
   await pick();
-  await vi.waitFor(() => expect(editor.getValue()).toBe('above\n[doclink]()'));
+  await expect.poll(() => editor.getValue()).toBe('above\n[doclink]()');
   expect(view.state.selection.main.head).toBe(7);
 });

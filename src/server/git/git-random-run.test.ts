@@ -21,6 +21,7 @@ import { createFaultyGit } from './testing/faulty-git.js';
 import { createGitFixture, type GitFixture, type TestClone } from './testing/git-fixture.js';
 import { buildKillableServer } from './testing/killable-server.js';
 import { createRandom, type Random } from './testing/random.js';
+import { removeFolder } from '../testing/remove-folder.js';
 
 const ROUNDS = 6;
 
@@ -209,7 +210,7 @@ test(
   { timeout: (seconds + 120) * 1000 },
   async () => {
     const folder = await mkdtemp(path.join(tmpdir(), 'corvane-killable-'));
-    onTestFinished(() => rm(folder, { recursive: true, force: true }));
+    onTestFinished(() => removeFolder(folder));
     const startServer = await buildKillableServer(folder);
     const end = Date.now() + seconds * 1000;
     for (let seed = firstSeed; seed === firstSeed || Date.now() < end; seed += 1) {

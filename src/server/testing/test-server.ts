@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import { type IncomingHttpHeaders, type IncomingMessage, request } from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
@@ -10,6 +10,7 @@ import { listeningPort } from '../http/listen.js';
 import { createPreviewServer, type PreviewServer } from '../preview-server.js';
 import { createRepositoryInfo } from '../repository/repositories.js';
 import type { PreviewServerOptions } from '../server-context.js';
+import { removeFolder } from './remove-folder.js';
 
 export interface TestAnswer {
   readonly status: number;
@@ -41,7 +42,7 @@ export interface TestServer {
 /** A new repository, gone when the running test ends. */
 export async function useRepository(files: Readonly<Record<string, string>>): Promise<string> {
   const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-server-')));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  onTestFinished(() => removeFolder(folder));
   const root = path.join(folder, 'notes');
   for (const [file, content] of Object.entries(files)) {
     await mkdir(path.dirname(path.join(root, file)), { recursive: true });

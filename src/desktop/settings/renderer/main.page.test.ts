@@ -109,7 +109,7 @@ test('every preference is saved by the keyboard alone, one after the other', asy
   push({ section: 'files' });
   await nextFrame();
   await userEvent.keyboard('{Tab}{ArrowDown}{Tab}{ArrowUp}');
-  await vi.waitFor(() => expect(saveStatus()).toBe('Saved'));
+  await expect.poll(saveStatus).toBe('Saved');
   expect(bridge.updatePreferences.mock.calls.flat()).toEqual([
     { gitRemoteCheckIntervalMinutes: 60 },
     { colorMode: 'dark' },
@@ -118,7 +118,7 @@ test('every preference is saved by the keyboard alone, one after the other', asy
     { fileTreeMode: 'all' },
     { showDocumentTitles: true },
   ]);
-  await vi.waitFor(() => expect(saveStatus()).toBe(''), { timeout: 3000 });
+  await expect.poll(saveStatus).toBe('');
 });
 
 test('a choice that cannot be saved is taken back, later ones are not', async () => {
@@ -128,7 +128,7 @@ test('a choice that cannot be saved is taken back, later ones are not', async ()
   bridge.getModel.mockResolvedValueOnce(modelWith({}));
   input('colorMode', 'dark').click();
   input('documentFont', 'reading-serif').click();
-  await vi.waitFor(() => expect(saveStatus()).toBe('Saved'));
+  await expect.poll(saveStatus).toBe('Saved');
   expect(root.dataset['colorMode']).toBe('light');
   expect(input('colorMode', 'light')).toHaveProperty('checked', true);
   expect(input('documentFont', 'reading-serif')).toHaveProperty('checked', true);
@@ -136,9 +136,9 @@ test('a choice that cannot be saved is taken back, later ones are not', async ()
   bridge.updatePreferences.mockRejectedValueOnce(new Error('The disk is full.'));
   bridge.getModel.mockRejectedValueOnce(new Error('The disk is full.'));
   input('colorMode', 'dark').click();
-  await vi.waitFor(() => {
-    expect(element('[role=alert]').textContent).toBe('Unable to read Corvane settings.');
-  });
+  await expect
+    .poll(() => element('[role=alert]').textContent)
+    .toBe('Unable to read Corvane settings.');
   expect(saveStatus()).toBe('Save failed');
 });
 
@@ -157,12 +157,12 @@ test('a new language changes every text, and forgets no choice', async () => {
   input('language', 'zh-CN').click();
   expect(document.title).toBe('Corvane 设置与帮助');
   input('fileTreeMode', 'all').click();
-  await vi.waitFor(() => expect(element('.help-article h2').textContent).toContain('(zh-CN)'));
+  await expect.poll(() => element('.help-article h2').textContent).toContain('(zh-CN)');
   expect(root.lang).toBe('zh-CN');
   expect(element('#back').ariaLabel).toBe('返回 Corvane');
   expect(input('fileTreeMode', 'all')).toHaveProperty('checked', true);
   finishSecond({ ok: true });
-  await vi.waitFor(() => expect(saveStatus()).toBe('已保存'));
+  await expect.poll(saveStatus).toBe('已保存');
   push({ model: modelWith({}) });
 });
 
@@ -180,7 +180,7 @@ test('help: its articles are reached, and the one that is read is marked', async
   expect(current()).toBe('Repository files (en)');
   expect(element('.help-text').innerText).toContain('<b>Text</b>');
   element('.settings-content').scrollTop = 10_000;
-  await vi.waitFor(() => expect(current()).toBe('Privacy? (en)'));
+  await expect.poll(current).toBe('Privacy? (en)');
 });
 
 test('links open outside, and only those that may', () => {
@@ -200,9 +200,9 @@ test('the keys of the menu work here too', async () => {
   expect(bridge.close).not.toHaveBeenCalled();
   bridge.close.mockRejectedValueOnce(new Error('No window.'));
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => {
-    expect(element('[role=alert]').textContent).toBe('Unable to return to the workspace.');
-  });
+  await expect
+    .poll(() => element('[role=alert]').textContent)
+    .toBe('Unable to return to the workspace.');
 });
 
 test('the status comes later, and updates are looked for on request', async () => {
@@ -226,7 +226,7 @@ test('the status comes later, and updates are looked for on request', async () =
   await nextFrame();
   button.focus();
   await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(result()).toBe('Corvane is up to date.'));
+  await expect.poll(result).toBe('Corvane is up to date.');
   expect(document.activeElement?.id).toBe(button.id);
 
   let answer = (_result: object) => {};

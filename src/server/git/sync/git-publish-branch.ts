@@ -44,9 +44,8 @@ export async function publishCurrentBranch({
     }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);
     if (branch !== repo.branch) throw refusal('head changed', translate('error.headChanged'));
-    const hasRemote =
-      (await hasUpstreamBranch(context, gitRunner)) &&
-      (await fetchRemoteBranch(context, gitRunner));
+    const hasUpstream = await hasUpstreamBranch(context, gitRunner);
+    const hasRemote = await fetchRemoteBranch(context, gitRunner);
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
     const isRewriting = remote !== null && remote.ahead > 0 && remote.behind > 0;
     if (isRewriting && !remote.holdsRemoved && (await isOnlySyncAhead({ repo, gitRunner }))) {
@@ -58,7 +57,7 @@ export async function publishCurrentBranch({
     }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);
-    if (!remote) await setUpstream(context, gitRunner);
+    if (!hasUpstream || !remote) await setUpstream(context, gitRunner);
     return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
   } catch (failure) {
     return failurePayload({ ...context, files: selection, failure });

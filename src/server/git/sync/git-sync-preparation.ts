@@ -77,7 +77,6 @@ export async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
 /** Looks again, once, when the worktree moved while the remote was asked. */
 export async function prepareSync(
   run: SyncRun,
-  hasUpstream: boolean,
   firstLook: Promise<WorktreeCapture>,
 ): Promise<SyncPreparation> {
   for (let look = firstLook; ; look = captureSelection(run)) {
@@ -86,7 +85,8 @@ export async function prepareSync(
     if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
     await assertSelectionChanged(run, changes);
 
-    const hasRemote = hasUpstream && (await fetchRemoteBranch(run, run.gitRunner));
+    // Also without an upstream: a colleague may have published a branch of this name.
+    const hasRemote = await fetchRemoteBranch(run, run.gitRunner);
     // The longest first: each process takes a while to start.
     const [current, remote, repositories] = await Promise.all([
       captureSelection(run),

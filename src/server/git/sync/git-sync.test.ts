@@ -165,6 +165,15 @@ describe('with new commits on the remote', () => {
     expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   });
 
+  test('finds those of a colleague who published a branch of this name first', async () => {
+    const { user, colleague } = await useGitFixture();
+    for (const clone of [colleague, user]) await clone.git('switch', '--quiet', '-c', 'draft');
+    await colleague.publish({ 'b.md': 'b' }, 'Theirs');
+    await user.write('a.md', 'a');
+    expect(await sync(user, { allChanges: true, note: 'Mine' })).toMatchObject({ ok: true });
+    expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Mine\nTheirs\nBegin');
+  });
+
   test('the same edit on both sides needs no commit', async () => {
     const { user, colleague } = await useGitFixture();
     const remote = await colleague.publish({ 'README.md': 'same' });

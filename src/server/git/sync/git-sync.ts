@@ -56,10 +56,10 @@ async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Prom
   return replayed;
 }
 
-async function publish(run: SyncRun, commit: string, isNewBranch: boolean): Promise<void> {
+async function publish(run: SyncRun, commit: string, needsUpstream: boolean): Promise<void> {
   await pushCommit(run, commit, run.gitRunner);
   await verifyRemotePublication(run, commit, run.gitRunner);
-  if (isNewBranch) await setUpstream(run, run.gitRunner);
+  if (needsUpstream) await setUpstream(run, run.gitRunner);
 }
 
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
@@ -71,11 +71,11 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
   // What waits for the user tells more than that there is no branch meanwhile.
   await Promise.all([preflightGitSync(run, gitRunner, pathExists), upstream.catch(() => false)]);
   const hasUpstream = await upstream;
-  const preparation = await prepareSync(run, hasUpstream, firstLook);
+  const preparation = await prepareSync(run, firstLook);
   // A merge in the middle of its work would have half of it committed.
   const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));
   const [, remainingChanges] = await Promise.all([
-    publish(run, publishedHead, preparation.remote === null),
+    publish(run, publishedHead, !hasUpstream || preparation.remote === null),
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
   ]);

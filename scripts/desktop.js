@@ -1,12 +1,10 @@
 // Starts the desktop app: in its own shell on macOS and Windows, elsewhere in a window of Chromium.
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
+import './user-folder.js';
 
 /** @param {string} name */
 const fileAt = (name) => new URL(`../${name}`, import.meta.url);
-
-// npm runs scripts in the package's folder; the user stands in another one.
-process.chdir(process.env['INIT_CWD'] ?? '.');
 
 if (process.platform === 'darwin' || process.platform === 'win32') {
   // Its launcher fetches the program at the first start.

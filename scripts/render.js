@@ -2,6 +2,7 @@
 // draws: npm run render -- file.md [--dark] [--zh] > page.html
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import './user-folder.js';
 
 // The build is no part of the checked sources.
 const renderer = new URL('../dist/src/content/markdown/renderer.js', import.meta.url);

@@ -53,4 +53,5 @@ if (modifiedAt('node_modules/.package-lock.json') < modifiedAt('package-lock.jso
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
 }
 if (process.argv.includes('--tests')) ensureChromium();
-run(process.execPath, ['scripts/build.js']);
+// Only now is there what it needs.
+await import('./build.js');

@@ -1,4 +1,4 @@
-import { cp, readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises';
+import { cp, readdir, readFile, rename, symlink, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { type ChangePlan, finishInterruptedChanges, withJournal } from './change-journal.js';
@@ -23,6 +23,8 @@ async function interrupt(
   await expect(killed).rejects.toThrow('killed');
   expect(await readdir(journal)).toEqual([]);
   await cp(kept, journal, { recursive: true });
+  // As when another server finishes a change while the journals are read.
+  await symlink('gone', path.join(journal, 'gone.json'));
 }
 
 test.each<[string, string | null, string?]>([

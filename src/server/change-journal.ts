@@ -129,13 +129,15 @@ export async function finishInterruptedChanges(repoRoot: string): Promise<void> 
   const folder = journalFolder(repoRoot);
   for (const name of await ifAvailable(readdir(folder), [])) {
     const journal = path.join(folder, name);
-    const begun = await modificationTime(journal);
+    const begun = entryStatus(journal)?.mtimeMs;
+    // Another server has finished its change meanwhile.
+    if (begun === undefined) continue;
     const pid = Number.parseInt(name, 10);
     const isRunning = pid !== process.pid && isProcessAlive(pid);
     if (isRunning && Date.now() - begun < LONGEST_CHANGE_MS) continue;
-    const entry = parseEntry(await readFile(journal));
+    const entry = parseEntry(await ifAvailable(readFile(journal), Buffer.alloc(0)));
     if (entry) await finishChanges(repoRoot, entry, begun);
-    await rm(journal);
+    await rm(journal, { force: true });
   }
 }
 

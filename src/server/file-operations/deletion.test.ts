@@ -15,7 +15,7 @@ import { expect, test } from 'vitest';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
 import { queueWrite } from '../write-queue.js';
-import { deleteRepositoryPath, previewRepositoryDelete } from './repository-file-operations.js';
+import { deleteRepositoryPath, previewRepositoryDelete } from './deletion.js';
 
 const previewDeletion = ({ root }: TestServer, targetPath: string) =>
   previewRepositoryDelete({ repoRoot: root, targetPath });

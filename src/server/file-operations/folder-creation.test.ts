@@ -3,7 +3,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
 import { cleanupManagedDirectoryPlaceholder } from './folder-placeholders.js';
-import { createRepositoryDirectory } from './repository-file-operations.js';
+import { createRepositoryDirectory } from './folder-creation.js';
 
 test('a new folder holds a placeholder, so that Git can record it', async () => {
   const server = await useTestServer({ 'docs/a.md': '' });

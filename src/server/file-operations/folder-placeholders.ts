@@ -6,6 +6,11 @@ import { GITKEEP_FILENAME } from '../repository/file-record.js';
 import { queueWrite } from '../write-queue.js';
 import { normalizeRelativePath } from './entries.js';
 
+export interface ManagedPlaceholders {
+  /** The placeholders that this server made; see `managedPlaceholderKey`. */
+  readonly managedPlaceholders?: Set<string> | undefined;
+}
+
 /** The name of a placeholder in the set of those that a server made and may remove again. */
 export function managedPlaceholderKey(root: string, markerPath: string): string {
   return `${root}\0${markerPath}`;
@@ -26,11 +31,10 @@ export async function cleanupManagedDirectoryPlaceholder({
   createdPath,
   gitRunner = runGitCommand,
   managedPlaceholders,
-}: {
+}: ManagedPlaceholders & {
   readonly repoRoot: string;
   readonly createdPath: string;
   readonly gitRunner?: GitRunner | undefined;
-  readonly managedPlaceholders?: Set<string> | undefined;
 }): Promise<boolean> {
   try {
     const root = await realpath(repoRoot);

@@ -1,13 +1,12 @@
+import { deleteRepositoryPath, previewRepositoryDelete } from '../file-operations/deletion.js';
 import {
   previewRepositoryFileRename,
   renameRepositoryFile,
 } from '../file-operations/file-rename.js';
 import {
   createRepositoryDirectory,
-  deleteRepositoryPath,
-  previewRepositoryDelete,
   previewRepositoryDirectoryCreation,
-} from '../file-operations/repository-file-operations.js';
+} from '../file-operations/folder-creation.js';
 import { sendJson } from '../http/answers.js';
 import { readJsonFields, textField } from '../http/json-request.js';
 import { previewLocaleFromRequest, withWriteBranch } from '../request-repository.js';

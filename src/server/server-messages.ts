@@ -37,7 +37,7 @@ export type ServerMessageKey = keyof (typeof SERVER_MESSAGES)['en'];
 export type ServerMessageValues = Readonly<Record<string, string | null | undefined>>;
 
 /** Fills `{name}` placeholders; one without a value becomes empty. */
-export function fillServerMessage(template: string, values: ServerMessageValues): string {
+export function fillServerMessage(template: string, values: ServerMessageValues = {}): string {
   return template.replace(/\{([A-Za-z]+)\}/g, (_, name: string) =>
     Object.hasOwn(values, name) ? (values[name] ?? '') : '',
   );
@@ -46,7 +46,7 @@ export function fillServerMessage(template: string, values: ServerMessageValues)
 export function localizedServerMessage(
   locale: Locale,
   key: ServerMessageKey,
-  values: ServerMessageValues = {},
+  values?: ServerMessageValues,
 ): string {
   return fillServerMessage(SERVER_MESSAGES[locale][key], values);
 }

@@ -2,6 +2,7 @@ import type { Stats } from 'node:fs';
 import { lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { isInsideFolder, isMissingEntry, type RootedPath } from '../repository/paths.js';
+import { holdsUnsupportedCharacter, isDeviceName } from '../repository/portable-names.js';
 import { type FileOperationErrorCode, operationError } from './operation-errors.js';
 
 /** Something on disk that an operation works on; it is never a link, nor reached through one. */
@@ -32,9 +33,10 @@ export function normalizeRelativePath(
 export function normalizeEntryName(value: string, locale: string): string {
   const name = value.trim();
   if (name === '') throw operationError('file_name_required', locale);
-  // oxlint-disable-next-line no-control-regex -- control characters are what is refused here
-  if (/[\u0000-\u001f"<>:/\\|?*]|\.$/.test(name)) throw operationError('file_name_invalid', locale);
-  if (/^(?:\.git|(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\..*)?)$/i.test(name)) {
+  if (holdsUnsupportedCharacter(name)) throw operationError('file_name_invalid', locale);
+  // A device keeps its name with any extension.
+  const [stem = ''] = name.split('.', 1);
+  if (name.toLowerCase() === '.git' || isDeviceName(stem)) {
     throw operationError('file_name_reserved', locale);
   }
   return name;

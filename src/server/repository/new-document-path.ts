@@ -3,6 +3,7 @@ import path from 'node:path';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
+import { holdsUnsupportedCharacter, isDeviceName } from './portable-names.js';
 
 type MessageKey =
   | 'location'
@@ -61,7 +62,7 @@ export interface NewDocumentPath extends RootedPath {
 /** Any tag that begins with "zh" is Chinese here, and a placeholder without a value is empty. */
 export function createNewDocumentTranslator(locale: string): NewDocumentTranslator {
   const messages = NEW_DOCUMENT_MESSAGES[/^zh/i.test(locale) ? 'zh-CN' : 'en'];
-  return (key, values = {}) => fillServerMessage(messages[key], values);
+  return (key, values) => fillServerMessage(messages[key], values);
 }
 
 export async function resolveNewDocumentPath(
@@ -95,7 +96,7 @@ export async function resolveNewDocumentPath(
     .replace(/\.mdx?$/i, '')
     .trim();
   if (title === '') throw refusal('nameRequired');
-  if (!isPortableName(title)) throw refusal('nameInvalid');
+  if (holdsUnsupportedCharacter(title) || isDeviceName(title)) throw refusal('nameInvalid');
 
   const fileName = `${title}.${extension}`;
   const absolutePath = path.join(folder, fileName);
@@ -117,14 +118,4 @@ function normalizeRelativeDirectory(directory: string): string | null {
 function normalizeDocumentFormat(format: string): 'md' | 'mdx' | null {
   const text = format.trim().toLowerCase().replace(/^\./, '');
   return text === 'md' || text === 'mdx' ? text : null;
-}
-
-/** Whether a file of this name can exist on every system the repository is cloned to. */
-function isPortableName(name: string): boolean {
-  return (
-    // oxlint-disable-next-line no-control-regex -- control characters are what is refused here
-    !/[\u0000-\u001f<>:/\\|?*"]/.test(name) &&
-    !name.endsWith('.') &&
-    !/^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i.test(name)
-  );
 }

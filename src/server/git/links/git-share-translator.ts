@@ -4,9 +4,10 @@ import {
   type Locale,
   type MessageCatalog,
 } from '../../../../public/i18n.js';
+import { fillServerMessage, type ServerMessageValues } from '../../server-messages.js';
 
 export interface ShareTranslator {
-  (key: string, values?: Readonly<Record<string, string>>): string;
+  (key: string, values?: ServerMessageValues): string;
   readonly locale: Locale;
 }
 
@@ -20,9 +21,7 @@ export function createShareTranslator(
 ): ShareTranslator {
   const locale: Locale = (language ?? '').toLowerCase().startsWith('zh') ? 'zh-CN' : 'en';
   const template = createTranslator(messages, locale);
-  const translate = (key: string, values: Readonly<Record<string, string>> = {}) =>
-    template(key).replace(/\{([A-Za-z]+)\}/g, (_placeholder, name: string) =>
-      Object.hasOwn(values, name) ? (values[name] ?? '') : '',
-    );
+  const translate = (key: string, values?: ServerMessageValues) =>
+    fillServerMessage(template(key), values);
   return Object.assign(translate, { locale });
 }

@@ -46,6 +46,23 @@ test('a change on disk shows in the tree without moving it', async () => {
     .toEqual(['notes-30.md']);
 });
 
+test('a long list of found files begins at the first, and stays where somebody opens a folder', async () => {
+  const names = Array.from({ length: 200 }, (_, index) => `plan-${String(index).padStart(3, '0')}`);
+  const files = Object.fromEntries(names.map((name) => [`${name}.md`, 'x']));
+  const { page } = await openWorkbench({ files: { ...files, 'plans/more.md': 'x' } });
+  const tree = page.locator('#file-tree');
+  const scrollToEnd = () => tree.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  await scrollToEnd();
+  await page.fill('#tree-filter', 'plan');
+  expect(await tree.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
+
+  const folder = page.locator('[data-tree-path="plans"]');
+  while ((await folder.count()) === 0) await scrollToEnd();
+  await folder.press('ArrowRight');
+  await page.waitForSelector('[data-tree-path="plans/more.md"]');
+  expect(await folder.evaluate((row) => row === document.activeElement)).toBe(true);
+});
+
 test('panes and colours are as the reader left them', async () => {
   const { page } = await openWorkbench({ files: FILES });
   await page.focus('#sidebar-resizer');

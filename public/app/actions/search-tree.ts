@@ -1,4 +1,5 @@
 import { recordTelemetryFeature } from '../../telemetry.js';
+import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { ensureFrontmatterFacets } from '../sidebar/frontmatter-filters.js';
 import { resetTreeSearchDirectoryState } from '../sidebar/tree-search.js';
@@ -6,7 +7,10 @@ import { renderTree } from '../sidebar/tree.js';
 
 export function searchTree(text: string): void {
   const filter = text.trim().toLowerCase();
-  if (filter !== state.filter) resetTreeSearchDirectoryState();
+  if (filter !== state.filter) {
+    resetTreeSearchDirectoryState();
+    elements.fileTree.scrollTop = 0;
+  }
   state.filter = filter;
   // However many letters are typed, a search counts once.
   if (filter !== '' && !state.fileSearchTelemetryActive) {

@@ -1,8 +1,10 @@
 import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
+import { hasTreeFile } from '../../file-tree-visibility.js';
 import { focusFileTree } from '../actions/arrange-panes.js';
 import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
 import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
 import {
   currentTreeItem,
   focusAdjacentTreeItem,
@@ -96,14 +98,12 @@ export function handleFileTreeToggle({ target }: Event): void {
   if (target instanceof HTMLDetailsElement) toggleTreeDirectory(target, target.open);
 }
 
-/** The row whose path was typed, else the first file of the search. */
+/** The file whose path was typed, else the first that the search shows. */
 function openFirstSearchResult(text: string): void {
   const path = text.trim().replaceAll('\\', '/').replace(/^\/+/, '');
-  const files = visibleTreeItems().filter(
-    (item) => item.dataset['treeItem'] === 'file' && !isDisabled(item),
-  );
-  const file = files.find((item) => item.dataset['treePath'] === path) ?? files[0];
-  if (file) void openFileFromTree(file.dataset['treePath'] ?? '');
+  const first = visibleTreeItems().find((item) => item.dataset['treeItem'] === 'file');
+  const file = hasTreeFile(state.drawnTree, path) ? path : first?.dataset['treePath'];
+  if (file) void openFileFromTree(file);
 }
 
 export function handleTreeFilterKeydown(event: KeyboardEvent): void {

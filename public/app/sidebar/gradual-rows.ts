@@ -36,12 +36,21 @@ function drawMore(): void {
   endDrawing();
 }
 
+/** For who looks for a row, wherever it is. Answers whether there were rows to draw. */
+export function drawRemainingRows(): boolean {
+  const works = waiting;
+  waiting = [];
+  for (const work of works) work();
+  endDrawing();
+  return works.length > 0;
+}
+
 /** As many as reach one screen below the place that the list is scrolled to. */
 function rowsNearScreen(): number {
   const { clientHeight, scrollTop } = elements.fileTree;
   // A hidden sidebar has no height.
   if (clientHeight === 0) return ROWS_AT_ONCE;
-  return Math.min(ROWS_AT_ONCE, (scrollTop + 2 * clientHeight) / LOWEST_ROW_PX);
+  return (scrollTop + 2 * clientHeight) / LOWEST_ROW_PX;
 }
 
 /**

@@ -3,6 +3,7 @@ import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { showTreeItemTooltip } from '../core/tooltips.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
+import { drawRemainingRows } from './gradual-rows.js';
 
 const { fileTree } = elements;
 
@@ -38,12 +39,11 @@ export function treeFocusSnapshot(): TreeFocus | null {
 
 export function treeItemByPath(path: string, itemType?: string): HTMLElement | null {
   if (!path) return null;
-  return (
-    visibleTreeItems().find(
-      ({ dataset }) =>
-        dataset['treePath'] === path && (!itemType || dataset['treeItem'] === itemType),
-    ) ?? null
+  const item = visibleTreeItems().find(
+    ({ dataset }) =>
+      dataset['treePath'] === path && (!itemType || dataset['treeItem'] === itemType),
   );
+  return item ?? (drawRemainingRows() ? treeItemByPath(path, itemType) : null);
 }
 
 export function rememberTreeFocus(event: FocusEvent): void {

@@ -93,6 +93,9 @@ test('every command has its keys, and an open menu comes first', async () => {
   await tabs.nth(1).waitFor({ state: 'detached' });
   await press('Control+Shift+?');
   await page.waitForSelector('#app-dialog kbd:text-is("Command+Shift+C")');
+  // Keys belong to the dialog, also after a click on its text.
+  await page.click('#app-dialog-title');
+  await press('Control+w');
   await press('Escape');
   await expect.poll(() => page.locator('#app-dialog').isVisible()).toBe(false);
   await page.click('#document-actions-more');

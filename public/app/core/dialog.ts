@@ -59,12 +59,16 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
   return [createElement('label', 'app-dialog-field', {}, [label, control])];
 }
 
+/** Whether a dialog lies over the page. What is behind it hears of no key, wherever the focus is. */
+export function isPageCovered(): boolean {
+  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
+  return [appDialog, gitSyncPanel, repositoryPanel].some(({ hidden }) => !hidden);
+}
+
 /** While one of the dialogs is open the Tab key stays in it. */
 export function updatePageInert(): void {
-  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
-  const isInert = [appDialog, gitSyncPanel, repositoryPanel].some(({ hidden }) => !hidden);
   for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
-    region.inert = isInert;
+    region.inert = isPageCovered();
   }
 }
 

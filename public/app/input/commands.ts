@@ -22,7 +22,7 @@ import {
   moveActiveDocumentTabHistory,
   switchToAdjacentDocumentTab,
 } from '../actions/switch-tabs.js';
-import { elements } from '../core/elements.js';
+import { isPageCovered } from '../core/dialog.js';
 import { chooseMenuItem } from '../core/menu.js';
 import { state } from '../core/state.js';
 import type { MenuItemId } from '../core/state/frame.js';
@@ -105,9 +105,7 @@ function actionOf(press: KeyPress): ShortcutAction | null {
 
 /** Before anything else on the page sees a key: the editor has other uses for some of them. */
 export function handleAppShortcutKeydown(event: KeyboardEvent): void {
-  const path = event.composedPath();
-  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
-  if ([appDialog, gitSyncPanel, repositoryPanel].some((panel) => path.includes(panel))) return;
+  if (isPageCovered()) return;
   const action = actionOf(event);
   if (!action && !openTreeFileInNewTab(event)) return;
   event.preventDefault();

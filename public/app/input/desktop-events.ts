@@ -4,6 +4,7 @@ import type { UpdateStatus } from '../../../src/types/update-status.js';
 import { isRecord } from '../../settings-preferences.js';
 import { applyDesktopPreferences } from '../actions/change-appearance.js';
 import { runPanelShortcut, showRepositoryPanel } from '../actions/choose-repository.js';
+import { isPageCovered } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { showCopyToast } from '../core/toast.js';
 import { desktopUpdateStatusMessage, renderSidebarUpdateStatus } from '../frame/update-panel.js';
@@ -27,14 +28,12 @@ export function handleDesktopRepositoriesEvent(event: Event): void {
 /** While a dialog or the panel of repositories is open, nothing behind it hears of keys. */
 export function handleDesktopShortcutEvent(event: Event): void {
   if (!takeOver(event)) return;
-  const { repositoryPanel, appDialog, gitSyncPanel } = elements;
   const action: ShortcutAction | RepositoryPanelAction = event.detail;
   const isForPanel =
     action.command === 'repository-panel-open-another' ||
     action.command === 'repository-panel-switch-shortcut';
-  const isCovered = [repositoryPanel, appDialog, gitSyncPanel].some((cover) => !cover.hidden);
-  if (isForPanel && !repositoryPanel.hidden) runPanelShortcut(action);
-  if (!isForPanel && !isCovered) runAppShortcut(action);
+  if (isForPanel && !elements.repositoryPanel.hidden) runPanelShortcut(action);
+  if (!isForPanel && !isPageCovered()) runAppShortcut(action);
 }
 
 export function handleDesktopUpdateStatusEvent(event: Event): void {

@@ -1,5 +1,6 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
 import { clearLineSelection } from '../actions/select-lines.js';
+import { isPageCovered } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
@@ -54,13 +55,8 @@ const SURFACES: readonly Surface[] = [
 ];
 
 export function handleDocumentKeydown(event: KeyboardEvent): void {
-  const path = event.composedPath();
-  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
-  // They lie above all the others.
-  const isCovered = [appDialog, gitSyncPanel, repositoryPanel].some((panel) =>
-    path.includes(panel),
-  );
-  if (event.key !== 'Escape' || isCovered) return;
+  // Whoever composes text gives up only that.
+  if (event.key !== 'Escape' || event.isComposing || isPageCovered()) return;
   const surface = SURFACES.find(({ isOpen }) => isOpen());
   if (!surface) return;
   event.preventDefault();

@@ -4,6 +4,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import { moveWhenFree } from '../files.js';
+import type { UpdateCachePaths } from './cache-paths.js';
 import type { UpdateManifest } from './types.js';
 
 /** The package of a release, and what it must be once it is here. */
@@ -27,17 +28,16 @@ export function zipArtifact({ files }: UpdateManifest): ZipArtifact | null {
 }
 
 export interface DownloadOptions {
-  /** Receives the bytes; the archive gets its own name only when it is the right one. */
-  readonly partialFile: string;
-  readonly archive: string;
   /** Begins every failure, as in "Windows update". */
   readonly name: string;
   readonly fetchFn: typeof fetch;
 }
 
+/** The archive gets its own name only when it is the right one. */
 export async function downloadArchive(
   { url, sha256, size }: ZipArtifact,
-  { partialFile, archive, name, fetchFn }: DownloadOptions,
+  { archivePartialPath, archivePath }: UpdateCachePaths,
+  { name, fetchFn }: DownloadOptions,
 ): Promise<void> {
   const response = await fetchFn(url);
   if (!response.ok) throw new Error(`${name} download failed: HTTP ${response.status}`);
@@ -53,9 +53,9 @@ export async function downloadArchive(
         yield chunk;
       }
     },
-    createWriteStream(partialFile, { mode: 0o600 }),
+    createWriteStream(archivePartialPath, { mode: 0o600 }),
   );
   if (digest.digest('hex') !== sha256) throw new Error(`${name} SHA-256 verification failed.`);
   if (size > 0 && received !== size) throw new Error(`${name} file size verification failed.`);
-  await moveWhenFree(partialFile, archive);
+  await moveWhenFree(archivePartialPath, archivePath);
 }

@@ -9,6 +9,7 @@ import {
 import type { BuildInfo } from '../../types/build-info.js';
 import { isRecord } from '../../../public/settings-preferences.js';
 import { startDetachedProcess } from '../processes.js';
+import type { UpdateCachePaths } from './cache-paths.js';
 import {
   type DevelopmentHandoffReceipt,
   developmentHandoffReceiptForManifest,
@@ -31,7 +32,6 @@ import {
   type HandoffReady,
   isAppBundleName,
   macDevelopmentHandoffCachePaths,
-  type MacHandoffCache,
   normalizeHandoffReady,
   readHandoffReady,
   requireAppFolder,
@@ -150,7 +150,7 @@ async function findExtractedApp(extractRoot: string): Promise<string> {
 /** Null unless the cache holds this very build, still whole and signed. */
 async function readPrepared(
   { handoff, targetAppPath }: HandoffPreparation,
-  { readyFile }: MacHandoffCache,
+  { readyFile }: UpdateCachePaths,
   run: RunTool,
 ): Promise<PreparedHandoffUpdate | null> {
   try {
@@ -169,7 +169,7 @@ async function readPrepared(
 async function prepareOnce(
   preparation: HandoffPreparation & Required<Pick<HandoffPreparation, 'fetchFn' | 'run'>>,
   artifact: ZipArtifact,
-  cache: MacHandoffCache,
+  cache: UpdateCachePaths,
 ): Promise<PreparedHandoffUpdate> {
   const {
     manifest,
@@ -190,12 +190,7 @@ async function prepareOnce(
   await removeHandoffFolder(updateRoot, run);
   await mkdir(versionRoot, { recursive: true, mode: 0o700 });
   try {
-    await downloadArchive(artifact, {
-      partialFile: cache.archivePartialPath,
-      archive: archivePath,
-      name: 'macOS development handoff',
-      fetchFn,
-    });
+    await downloadArchive(artifact, cache, { name: 'macOS development handoff', fetchFn });
     await mkdir(extractRoot, { mode: 0o700 });
     await run('ditto', ['-x', '-k', archivePath, extractRoot]);
     const sourceAppPath = await findExtractedApp(extractRoot);

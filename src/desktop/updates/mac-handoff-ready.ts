@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { type UpdateCachePaths, updateCachePaths } from './cache-paths.js';
 import {
   type DevelopmentHandoffReceipt,
   normalizeDevelopmentHandoffReceipt,
@@ -21,15 +22,6 @@ export interface HandoffReady {
   readonly launchArgs: readonly string[];
 }
 
-export interface MacHandoffCache {
-  readonly updateRoot: string;
-  readonly versionRoot: string;
-  readonly archivePartialPath: string;
-  readonly archivePath: string;
-  readonly extractRoot: string;
-  readonly readyFile: string;
-}
-
 export function requireReceipt(value: unknown): DevelopmentHandoffReceipt {
   const receipt = normalizeDevelopmentHandoffReceipt(value);
   // Its build names a folder.
@@ -43,18 +35,10 @@ export function macDevelopmentHandoffCachePaths({
 }: {
   readonly userDataDir: string;
   readonly handoff: unknown;
-}): MacHandoffCache {
+}): UpdateCachePaths {
   if (userDataDir.trim() === '') throw new Error('userDataDir is required.');
   const updateRoot = path.resolve(userDataDir, 'updates', 'development-handoff');
-  const versionRoot = path.join(updateRoot, requireReceipt(handoff).buildId);
-  return {
-    updateRoot,
-    versionRoot,
-    archivePartialPath: path.join(versionRoot, 'update.zip.partial'),
-    archivePath: path.join(versionRoot, 'update.zip'),
-    extractRoot: path.join(versionRoot, 'extracted'),
-    readyFile: path.join(versionRoot, 'ready.json'),
-  };
+  return updateCachePaths(updateRoot, requireReceipt(handoff).buildId);
 }
 
 export function isAppBundleName(name: string): boolean {

@@ -4,6 +4,7 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
 import { replaceFile } from '../files.js';
 import { startDetachedProcess } from '../processes.js';
+import { type UpdateCachePaths, updateCachePaths } from './cache-paths.js';
 import { downloadArchive, type ZipArtifact, zipArtifact } from './download.js';
 import { createSingleRuns } from './single-run.js';
 import type { UpdateManifest } from './types.js';
@@ -16,16 +17,6 @@ import {
 } from './windows-update-arguments.js';
 
 type Files = typeof fs;
-
-interface CachePaths {
-  readonly updateRoot: string;
-  readonly versionRoot: string;
-  readonly archivePartialPath: string;
-  readonly archivePath: string;
-  readonly extractRoot: string;
-  /** Written last: a folder without it is not prepared. */
-  readonly readyFile: string;
-}
 
 interface WindowsUpdateArtifact extends ZipArtifact {
   readonly version: string;
@@ -60,17 +51,8 @@ export function windowsUpdateCachePaths({
 }: {
   readonly localAppData: string;
   readonly version: string;
-}): CachePaths {
-  const updateRoot = updateRootIn(localAppData);
-  const versionRoot = path.join(updateRoot, safeVersion(version));
-  return {
-    updateRoot,
-    versionRoot,
-    archivePartialPath: path.join(versionRoot, 'update.zip.partial'),
-    archivePath: path.join(versionRoot, 'update.zip'),
-    extractRoot: path.join(versionRoot, 'extracted'),
-    readyFile: path.join(versionRoot, 'ready.json'),
-  };
+}): UpdateCachePaths {
+  return updateCachePaths(updateRootIn(localAppData), safeVersion(version));
 }
 
 function windowsUpdateArtifact(manifest: UpdateManifest): WindowsUpdateArtifact {
@@ -91,7 +73,7 @@ function safeExtractedSourceRoot(extractRoot: string, sourceDirectory: string): 
 
 function preparedUpdate(
   { version, sha256 }: WindowsUpdateArtifact,
-  { archivePath, extractRoot }: CachePaths,
+  { archivePath, extractRoot }: UpdateCachePaths,
   sourceDirectory: string,
 ): PreparedWindowsUpdate {
   const sourceRoot = safeExtractedSourceRoot(extractRoot, sourceDirectory);
@@ -102,7 +84,7 @@ function preparedUpdate(
 /** Null unless the cache holds exactly this release. */
 async function readPreparedUpdate(
   artifact: WindowsUpdateArtifact,
-  paths: CachePaths,
+  paths: UpdateCachePaths,
   files: Files,
 ): Promise<PreparedWindowsUpdate | null> {
   try {
@@ -145,10 +127,10 @@ async function removeEntries(
 
 async function prepareOnce(
   artifact: WindowsUpdateArtifact,
-  paths: CachePaths,
+  paths: UpdateCachePaths,
   { fetchFn, files }: { readonly fetchFn: typeof fetch; readonly files: Files },
 ): Promise<PreparedWindowsUpdate> {
-  const { updateRoot, versionRoot, archivePartialPath, archivePath, extractRoot } = paths;
+  const { updateRoot, versionRoot, extractRoot } = paths;
   const reusable = await readPreparedUpdate(artifact, paths, files);
   if (reusable) {
     await removeEntries(updateRoot, files, (name) => name === path.basename(versionRoot));
@@ -157,14 +139,9 @@ async function prepareOnce(
   await files.promises.rm(updateRoot, { recursive: true, force: true });
   await files.promises.mkdir(versionRoot, { recursive: true });
   try {
-    await downloadArchive(artifact, {
-      partialFile: archivePartialPath,
-      archive: archivePath,
-      name: 'Windows update',
-      fetchFn,
-    });
+    await downloadArchive(artifact, paths, { name: 'Windows update', fetchFn });
     await files.promises.mkdir(extractRoot);
-    await unzip(archivePath, { folder: extractRoot, files });
+    await unzip(paths.archivePath, { folder: extractRoot, files });
     const sourceDirectory = await findExtractedWindowsApp(extractRoot, files);
     const { version, sha256 } = artifact;
     const ready = JSON.stringify({ version, sha256, sourceDirectory }, null, 2);

@@ -1,6 +1,6 @@
 import { win32 } from 'node:path';
+import { windowsStartMenuShortcutOptions } from '../main-localization.js';
 import { state } from '../state.js';
-import { desktopText } from '../text.js';
 import { holdsInstallation, removeInstallation } from './windows-install.js';
 import { installSystem, type InstallSystem } from './windows-install-system.js';
 import {
@@ -36,15 +36,11 @@ export function leaveWindowsAppFolder(): void {
 export function installWindowsStartMenuShortcut(): void {
   const appData = installedAppData();
   if (!appData) return;
-  const target = process.execPath;
-  const description = desktopText('windows.startMenuShortcutDescription');
+  const { shell, desktopRepositoryState } = state;
+  const { preferences } = desktopRepositoryState;
+  const options = windowsStartMenuShortcutOptions(process.execPath, preferences, { app: shell });
   try {
-    state.shell.windows?.writeShortcut(windowsInstalledAppPaths(appData).shortcut, {
-      target,
-      description,
-      icon: target,
-      iconIndex: 0,
-    });
+    shell.windows?.writeShortcut(windowsInstalledAppPaths(appData).shortcut, options);
   } catch {
     // The next start tries again.
   }

@@ -1,3 +1,4 @@
+import { errorText } from './error-text.js';
 import { showHomePage } from './home-page.js';
 import { locateLinkedRepository } from './linked-repository.js';
 import {
@@ -52,8 +53,11 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
     else await (await loadSharedLinks()).openSharedDesktopRequest(request);
   } catch (error) {
     console.error('Could not open what was asked for', error);
-    const detail = error instanceof Error ? error.message : String(error);
-    await endWithoutDocument(request, { status: 'error', failureReason: 'unknown', detail });
+    await endWithoutDocument(request, {
+      status: 'error',
+      failureReason: 'unknown',
+      detail: errorText(error),
+    });
   }
 }
 

@@ -13,6 +13,7 @@ import { syncSelectedFiles } from '../server/git/sync/git-sync.js';
 import { queueGitOperation } from '../server/write-queue.js';
 import type { GitSyncFailure } from '../types/git.js';
 import { ask } from './dialogs.js';
+import { errorText } from './error-text.js';
 import { saveWorkbenchText } from './leave-workbench.js';
 import { locateLinkedRepository } from './linked-repository.js';
 import type { SharedOpenRequest } from './open-request.js';
@@ -47,10 +48,6 @@ function failed(failureReason: DeepLinkFailureReason, detail: string): SharedOpe
   return new SharedOpenStop({ status: 'error', failureReason, detail });
 }
 
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** Tells the user why the document does not open. */
 async function refuse(
   titleKey: string,
@@ -72,7 +69,7 @@ async function step<Result>(
     return await work();
   } catch (error) {
     if (error instanceof SharedOpenStop) throw error;
-    throw await refuse(titleKey, messageOf(error), reason);
+    throw await refuse(titleKey, errorText(error), reason);
   }
 }
 

@@ -9,6 +9,7 @@ import {
   loadSharedLinks,
   openPendingRequest,
 } from './deep-links.js';
+import { errorText } from './error-text.js';
 import { openInitialRepository } from './initial-repository.js';
 import { installMenu } from './menu.js';
 import { guardNavigation } from './navigation.js';
@@ -119,7 +120,7 @@ function followSystem(): void {
 /** Leaves every file as it is: a damaged one may still be rescued. */
 export async function handleDesktopStartupFailure(error: unknown): Promise<void> {
   console.error('Corvane desktop startup failed', error);
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorText(error);
   const isConfigInvalid = textProperty(error, 'code') === 'DESKTOP_CONFIG_INVALID';
   await (isConfigInvalid
     ? state.shell.errorBox(

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { listGitWorktrees } from '../server/repository/git-worktrees.js';
 import { findRepoRoot } from '../server/repository/paths.js';
 import { ask } from './dialogs.js';
+import { errorText } from './error-text.js';
 import { showHomePage } from './home-page.js';
 import { beginRepositoryTransition } from './leave-workbench.js';
 import { state } from './state.js';
@@ -42,7 +43,7 @@ export async function openWorktreeFromAction(requestedRoot: string): Promise<voi
     await ask({
       type: 'error',
       message: desktopText('worktree.switchFailed'),
-      detail: error instanceof Error ? error.message : String(error),
+      detail: errorText(error),
       buttons: [desktopText('dialog.acknowledge')],
     });
     if (hasBegun) await showHomePage({ closeActiveRepository: false });

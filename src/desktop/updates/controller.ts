@@ -2,6 +2,7 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import type { Environment } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
+import { errorText } from '../error-text.js';
 import type { MacUpdater } from '../shell/types.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import {
@@ -14,7 +15,6 @@ import { fetchUpdateManifest, macAutoUpdaterFeedUrl, updateManifestIdentityError
 import type { MacUpdateCleanup } from './mac-updater-cache.js';
 import {
   createUpdateReports,
-  errorText,
   type LaunchUpdate,
   type PendingUpdate,
   type ReportOptions,

@@ -3,6 +3,7 @@ import { releaseTrackForBuildInfo } from '../../build-info.js';
 import { HOSTED_SERVICE_URL } from '../../product-identity.js';
 import type { BuildInfo, ReleaseTrack } from '../../types/build-info.js';
 import { appVersionCore } from '../../versions.js';
+import { errorText } from '../error-text.js';
 
 export const DEFAULT_UPDATE_CHANNEL = 'stable';
 export const INTERNAL_UPDATE_CHANNEL = 'internal-stable';
@@ -101,7 +102,6 @@ export async function fetchUpdateManifest({
   try {
     return JSON.parse(text);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new Error(`Could not parse latest.json: ${reason}`, { cause: error });
+    throw new Error(`Could not parse latest.json: ${errorText(error)}`, { cause: error });
   }
 }

@@ -1,6 +1,7 @@
 import type { DevelopmentHandoffReceipt } from './development-handoff.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import type { UpdateStatus } from '../../types/update-status.js';
+import { errorText } from '../error-text.js';
 import type { UpdateManifest } from './types.js';
 
 export type Trigger = 'manual' | 'automatic';
@@ -50,10 +51,6 @@ export interface UpdateReports {
     failure: Failure | null,
     error: unknown,
   ) => Promise<'error'>;
-}
-
-export function errorText(error: unknown): string {
-  return (error instanceof Error && error.message) || String(error);
 }
 
 /** Tells the user and the usage counts what becomes of an update. */

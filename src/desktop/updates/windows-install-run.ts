@@ -1,4 +1,5 @@
 import { textProperty } from '../../server/external-command.js';
+import { errorText } from '../error-text.js';
 import { shellPlatform } from '../shell/platform.js';
 import type { ShellWindow } from '../shell/types.js';
 import { htmlDataUrl } from '../start-pages.js';
@@ -38,10 +39,6 @@ export function prepareWindowsAppInstall(): WindowsBootstrapPlan | FailedPlan {
   } catch (error) {
     return { status: 'error', error };
   }
-}
-
-function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 async function endWithErrorBox(title: string, text: string): Promise<void> {

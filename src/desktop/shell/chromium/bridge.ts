@@ -1,3 +1,4 @@
+import { errorText } from '../../error-text.js';
 import { createSettingsBridge, SETTINGS_BRIDGE, SETTINGS_CHANNELS } from '../../settings/bridge.js';
 import type { Session } from './devtools.js';
 
@@ -51,7 +52,7 @@ export async function installBridge(
       .then(() => answer(channel, payload))
       .then(
         (result) => ({ payload: result }),
-        (error: unknown) => ({ error: error instanceof Error ? error.message : String(error) }),
+        (error: unknown) => ({ error: errorText(error) }),
       );
     await session.send('Runtime.evaluate', {
       expression: `${HEAR}(${JSON.stringify({ id, ...answered })})`,

@@ -105,14 +105,15 @@ async function showFailure(
     detail,
     stage: desktopText('windows.updateFailedStage'),
   });
-  window.set({ progress: null });
+  const owner = window.destroyed() ? undefined : window;
+  owner?.set({ progress: null });
   const box = {
     type: 'error',
     message: desktopText('windows.updateFailed'),
     detail: [message, detail, errorText(error)].join('\n\n'),
     buttons: [desktopText('dialog.close')],
   } as const;
-  await state.shell.messageBox(box, window);
+  await state.shell.messageBox(box, owner);
 }
 
 /** Installs, or starts what is installed, and ends the process. */

@@ -8,7 +8,7 @@ import {
   parseDesktopArgs,
   type RepositoryOpenRequest,
 } from './open-request.js';
-import { endWithDocument, endWithoutDocument, recordFailure } from './request-ends.js';
+import { endInWindow, endWithoutDocument } from './request-ends.js';
 import { state } from './state.js';
 import { logDesktopHandoff } from './web-handoff.js';
 import { ensureMainWindow, focusMainWindow } from './window.js';
@@ -36,9 +36,7 @@ async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): P
 
   const { repoRoot } = choice;
   const isOpen = await (repoRoot ? openKnownRepository(repoRoot, request.file) : showApp());
-  focusMainWindow();
-  if (isOpen) return endWithDocument(request);
-  await recordFailure(request, {
+  await endInWindow(request, isOpen, {
     status: 'error',
     failureReason: 'repository_open_failed',
     detail: 'repository or document did not open',

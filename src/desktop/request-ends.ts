@@ -27,16 +27,7 @@ function recordDeepLinkTelemetry(
   state.telemetryClient?.recordFeature('navigation.deep_link', { type, ...result });
 }
 
-export function endWithDocument(request: DesktopOpenRequest): void {
-  recordDeepLinkTelemetry(request, { result: 'success' });
-  void confirmDesktopHandoff(request);
-}
-
-/** For who shows something in its place already. */
-export async function recordFailure(
-  request: DesktopOpenRequest,
-  failure: RequestFailure,
-): Promise<void> {
+async function recordFailure(request: DesktopOpenRequest, failure: RequestFailure): Promise<void> {
   if (failure.status === 'cancelled') {
     recordDeepLinkTelemetry(request, { result: 'cancel' });
     await logDesktopHandoff('cancelled', request, failure.detail);
@@ -45,6 +36,18 @@ export async function recordFailure(
     recordDeepLinkTelemetry(request, { result: 'error', failure_reason: failureReason });
     await logDesktopHandoff('failed', request, detail);
   }
+}
+
+/** The window shows the document now, or already tells why it did not open. */
+export async function endInWindow(
+  request: DesktopOpenRequest,
+  isOpen: boolean,
+  failure: RequestFailure,
+): Promise<void> {
+  focusMainWindow();
+  if (!isOpen) return recordFailure(request, failure);
+  recordDeepLinkTelemetry(request, { result: 'success' });
+  void confirmDesktopHandoff(request);
 }
 
 /**

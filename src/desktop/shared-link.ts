@@ -19,16 +19,14 @@ import { locateLinkedRepository } from './linked-repository.js';
 import type { SharedOpenRequest } from './open-request.js';
 import {
   type DeepLinkFailureReason,
-  endWithDocument,
+  endInWindow,
   endWithoutDocument,
   fillEmptyWindow,
-  recordFailure,
   type RequestFailure,
 } from './request-ends.js';
 import { state } from './state.js';
 import { desktopLanguage, desktopText } from './text.js';
 import { logDesktopHandoff } from './web-handoff.js';
-import { focusMainWindow } from './window.js';
 import { openKnownRepository } from './workspace.js';
 
 const MAX_TECHNICAL_LENGTH = 240;
@@ -290,9 +288,7 @@ export async function openSharedDesktopRequest(request: SharedOpenRequest): Prom
     return endWithoutDocument(request, error.failure);
   }
   const isOpen = await openKnownRepository(repoRoot, request.file);
-  focusMainWindow();
-  if (isOpen) return endWithDocument(request);
-  await recordFailure(request, {
+  await endInWindow(request, isOpen, {
     status: 'error',
     failureReason: 'document_open_failed',
     detail: 'shared document did not open',

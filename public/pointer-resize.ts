@@ -1,19 +1,28 @@
-interface HorizontalPointerResizeOptions {
+interface PointerResizeOptions<Position> {
   /** The handle that is dragged. */
   readonly resizer: HTMLElement | null;
   /** Carries `activeClass` while the handle is dragged. */
   readonly classTarget?: Element | null;
   readonly activeClass?: string;
   /** Takes the pointer's position in window coordinates, from the press on. */
-  readonly onResize?: (clientX: number) => void;
+  readonly onResize?: (position: Position) => void;
 }
 
+/** For a handle between panes that lie side by side. */
 export function attachHorizontalPointerResize({
+  onResize,
+  ...options
+}: PointerResizeOptions<number>): { destroy(): void } {
+  if (!onResize) return { destroy() {} };
+  return attachPointerResize({ ...options, onResize: ({ clientX }) => onResize(clientX) });
+}
+
+export function attachPointerResize({
   resizer,
   classTarget,
   activeClass = 'is-resizing',
   onResize,
-}: HorizontalPointerResizeOptions): { destroy(): void } {
+}: PointerResizeOptions<Pick<PointerEvent, 'clientX' | 'clientY'>>): { destroy(): void } {
   if (!resizer || !onResize) return { destroy() {} };
 
   const startDrag = (press: PointerEvent) => {
@@ -21,7 +30,7 @@ export function attachHorizontalPointerResize({
     press.preventDefault();
     classTarget?.classList.add(activeClass);
     resizer.setPointerCapture(press.pointerId);
-    onResize(press.clientX);
+    onResize(press);
 
     const drag = new AbortController();
     const { signal } = drag;
@@ -30,7 +39,7 @@ export function attachHorizontalPointerResize({
       classTarget?.classList.remove(activeClass);
       drag.abort();
     };
-    resizer.addEventListener('pointermove', (move) => onResize(move.clientX), { signal });
+    resizer.addEventListener('pointermove', onResize, { signal });
     resizer.addEventListener('pointerup', endDrag, { signal });
     resizer.addEventListener('pointercancel', endDrag, { signal });
   };

@@ -8,7 +8,12 @@ import {
   sidebarCollapsedFromStorageValue,
   sidebarWidthFromStorageValue,
 } from '../../layout.js';
-import { attachHorizontalPointerResize } from '../../pointer-resize.js';
+import { attachHorizontalPointerResize, attachPointerResize } from '../../pointer-resize.js';
+import {
+  clampSourcePreviewRatio,
+  SOURCE_PREVIEW_DEFAULT_RATIO,
+  sourcePreviewRatioFromStorageValue,
+} from '../../source-split.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -16,6 +21,9 @@ import { persistAppPreference, preferenceValue, storeLocally } from '../core/pre
 import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from '../core/tooltips.js';
 
 const WIDTH_STEP = 24;
+/** In percent. */
+const SHARE_STEP = 5;
+const PREVIEW_HEIGHT = '--source-preview-height';
 const DEFAULT_SIDEBAR_WIDTH = 320;
 
 const {
@@ -23,8 +31,10 @@ const {
   documentBody,
   documentOutlineResizer,
   documentOutlineToggle,
+  documentWorkspace,
   sidebarResizer,
   sidebarToggle,
+  sourceSplitter,
 } = elements;
 
 interface PersistOption {
@@ -91,8 +101,8 @@ export function toggleDocumentOutline(): void {
   setDocumentOutlineCollapsed(!state.documentOutlineCollapsed);
 }
 
-function currentWidth(element: HTMLElement, property: string, fallback: number): number {
-  return Number.parseInt(element.style.getPropertyValue(property), 10) || fallback;
+function currentSize(element: HTMLElement, property: string, fallback: number): number {
+  return Number.parseFloat(element.style.getPropertyValue(property)) || fallback;
 }
 
 function setSidebarWidth(requested: number, { persist = true }: PersistOption = {}): void {
@@ -118,14 +128,33 @@ export function setDocumentOutlineWidth(
 }
 
 export function currentDocumentOutlineWidth(): number {
-  return currentWidth(documentBody, '--document-outline-width', DOCUMENT_OUTLINE_DEFAULT_WIDTH);
+  return currentSize(documentBody, '--document-outline-width', DOCUMENT_OUTLINE_DEFAULT_WIDTH);
+}
+
+/** How much of the height the preview has in Source mode, in percent. */
+function setSourceSplitRatio(requested: number, { persist = true }: PersistOption = {}): void {
+  const ratio = clampSourcePreviewRatio(requested);
+  documentWorkspace.style.setProperty(PREVIEW_HEIGHT, `${ratio}%`);
+  sourceSplitter.setAttribute('aria-valuenow', String(Math.round(ratio)));
+  if (persist) persistLayout('tessen-source-preview-ratio', 'sourcePreviewRatio', ratio);
+}
+
+function splitSourceAt({ clientY }: { readonly clientY: number }): void {
+  const { top, height } = documentWorkspace.getBoundingClientRect();
+  if (height > 0) setSourceSplitRatio((100 * (clientY - top)) / height);
 }
 
 /** Arrow keys on a focused separator move it. */
-function stepWithArrowKeys(event: KeyboardEvent, step: (change: number) => void): void {
-  if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
-  event.preventDefault();
-  step(event.key === 'ArrowLeft' ? -WIDTH_STEP : WIDTH_STEP);
+function stepWithKeys(
+  separator: HTMLElement,
+  [back, forward]: readonly [string, string],
+  step: (direction: -1 | 1) => void,
+): void {
+  separator.addEventListener('keydown', (event) => {
+    if (event.key !== back && event.key !== forward) return;
+    event.preventDefault();
+    step(event.key === back ? -1 : 1);
+  });
 }
 
 export function attachPaneResizing(): void {
@@ -141,16 +170,22 @@ export function attachPaneResizing(): void {
     onResize: (clientX) =>
       setDocumentOutlineWidth(clientX - documentBody.getBoundingClientRect().left),
   });
-  sidebarResizer.addEventListener('keydown', (event) =>
-    stepWithArrowKeys(event, (change) => {
-      setSidebarWidth(currentWidth(appShell, '--sidebar-width', DEFAULT_SIDEBAR_WIDTH) + change);
-    }),
-  );
-  documentOutlineResizer.addEventListener('keydown', (event) =>
-    stepWithArrowKeys(event, (change) => {
-      setDocumentOutlineWidth(currentDocumentOutlineWidth() + change);
-    }),
-  );
+  attachPointerResize({
+    resizer: sourceSplitter,
+    classTarget: documentWorkspace,
+    onResize: splitSourceAt,
+  });
+  stepWithKeys(sidebarResizer, ['ArrowLeft', 'ArrowRight'], (direction) => {
+    const width = currentSize(appShell, '--sidebar-width', DEFAULT_SIDEBAR_WIDTH);
+    setSidebarWidth(width + direction * WIDTH_STEP);
+  });
+  stepWithKeys(documentOutlineResizer, ['ArrowLeft', 'ArrowRight'], (direction) => {
+    setDocumentOutlineWidth(currentDocumentOutlineWidth() + direction * WIDTH_STEP);
+  });
+  stepWithKeys(sourceSplitter, ['ArrowUp', 'ArrowDown'], (direction) => {
+    const ratio = currentSize(documentWorkspace, PREVIEW_HEIGHT, SOURCE_PREVIEW_DEFAULT_RATIO);
+    setSourceSplitRatio(ratio + direction * SHARE_STEP);
+  });
 }
 
 /** Puts the panes where the user left them, before anything is loaded into them. */
@@ -170,6 +205,10 @@ export function restoreLayout(): void {
     sidebarCollapsedFromStorageValue(
       stored('documentOutlineCollapsed', 'document-outline-collapsed'),
     ),
+    quietly,
+  );
+  setSourceSplitRatio(
+    sourcePreviewRatioFromStorageValue(stored('sourcePreviewRatio', 'source-preview-ratio')),
     quietly,
   );
 }

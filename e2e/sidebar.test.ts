@@ -67,15 +67,26 @@ test('panes and colours are as the reader left them', async () => {
   const { page } = await openWorkbench({ files: FILES });
   await page.focus('#sidebar-resizer');
   await page.keyboard.press('ArrowRight');
+  await page.click('#mode-source');
+  const workspace = page.locator('#document-workspace');
+  const box = (await workspace.boundingBox()) ?? { y: 0, height: 0 };
+  await page.locator('#source-splitter').hover();
+  await page.mouse.down();
+  await page.mouse.move(700, box.y + box.height * 0.6);
+  await page.mouse.up();
+  await page.press('#source-splitter', 'ArrowUp');
   await page.click('#theme-toggle');
   await page.reload();
   await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
   const kept = await page.evaluate(() => ({
     width: document.querySelector('#workspace-sidebar')?.getBoundingClientRect().width,
     theme: document.documentElement.dataset['theme'],
+    previewShare: document.querySelector('#source-splitter')?.ariaValueNow,
   }));
-  expect(kept).toEqual({ width: 344, theme: 'dark' });
+  expect(kept).toEqual({ width: 344, theme: 'dark', previewShare: '55' });
 
   await page.click('#sidebar-toggle');
   await expect.poll(() => page.locator('#workspace-sidebar').isVisible()).toBe(false);
+  await page.keyboard.press('Alt+2');
+  await page.waitForSelector('#sidebar-tab-favorites.is-active.has-shortcut-feedback');
 });

@@ -1,11 +1,14 @@
+import type { SidebarTab } from '../../sidebar-navigation.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { drawSidebarCollapsed, persistLayout } from '../frame/layout.js';
-import { setSidebarTab } from './choose-view.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
+import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
+import { flashActiveSidebarTab } from '../sidebar/sidebar-tabs.js';
 import { focusTreeItem, treeItemByPath, visibleTreeItems } from '../sidebar/tree-focus.js';
+import { setSidebarTab } from './choose-view.js';
 
 export function setSidebarCollapsed(isCollapsed: boolean): void {
   const hadFocus = elements.workspaceSidebar.contains(document.activeElement);
@@ -13,6 +16,7 @@ export function setSidebarCollapsed(isCollapsed: boolean): void {
   if (isCollapsed) {
     closeWorktreeSwitcher();
     setAgentContextPopoverOpen(false);
+    hideFrontmatterFilterPopover();
     if (hadFocus) focusActiveDocumentSurface();
   }
   persistLayout('tessen-sidebar-collapsed', 'sidebarCollapsed', isCollapsed);
@@ -20,6 +24,13 @@ export function setSidebarCollapsed(isCollapsed: boolean): void {
 
 export function toggleSidebar(): void {
   setSidebarCollapsed(!state.sidebarCollapsed);
+}
+
+/** The view that a key asks for: its tab flashes, to tell where it is. */
+export function showSidebarView(tab: SidebarTab): void {
+  if (state.sidebarCollapsed) setSidebarCollapsed(false);
+  setSidebarTab(tab);
+  flashActiveSidebarTab();
 }
 
 /** Puts the keyboard into the tree, on the shown file where it is visible. */

@@ -1,5 +1,6 @@
 import type { SidebarTab } from '../../sidebar-navigation.js';
 import { elements } from '../core/elements.js';
+import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
 import { renderGitChangeToolbar } from '../git/change-toolbar.js';
 import { restoreTreeDirectoryState } from '../sidebar/directory-states.js';
@@ -11,6 +12,8 @@ import { renderTree } from '../sidebar/tree.js';
 
 export function setSidebarTab(value: SidebarTab): void {
   if (value === state.sidebarTab) return;
+  // It may be about a row that goes.
+  closeFileActionMenu();
   state.sidebarTab = value;
   elements.fileTree.scrollTop = 0;
   restoreTreeDirectoryState();

@@ -4,9 +4,13 @@ import type { PlainCommand, ShortcutAction } from '../../../src/types/shortcut-a
 import { isTreeDocumentNewTabShortcut } from '../../document-tabs.js';
 import { isKeyboardShortcutsHelpShortcut } from '../../keyboard-shortcuts.js';
 import { shortcutActionFromKey } from '../../shortcut-commands.js';
-import { focusFileSearch, focusFileTree, toggleSidebar } from '../actions/arrange-panes.js';
+import {
+  focusFileSearch,
+  focusFileTree,
+  showSidebarView,
+  toggleSidebar,
+} from '../actions/arrange-panes.js';
 import { changeMode } from '../actions/change-mode.js';
-import { setSidebarTab } from '../actions/choose-view.js';
 import { closeTab } from '../actions/close-tabs.js';
 import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
@@ -70,7 +74,7 @@ const PLAIN_COMMANDS: Readonly<Record<PlainCommand, () => unknown>> = {
 };
 
 async function carryOut(action: ShortcutAction): Promise<void> {
-  if ('tab' in action) setSidebarTab(action.tab);
+  if ('tab' in action) showSidebarView(action.tab);
   else if ('index' in action) await switchToDocumentTabAtIndex(action.index);
   else if ('mode' in action) changeMode(action.mode);
   else {

@@ -25,7 +25,11 @@ async function restart({ cwd, getServer }: RunningLauncher, wantedPort?: number)
     stdio: 'ignore',
     windowsHide: true,
   })
-    .on('error', () => undefined)
+    .on('error', (error) => {
+      // An update of Node.js may have taken its program away.
+      console.error(`Could not start again: ${error.message}`);
+      process.exitCode = 1;
+    })
     .unref();
   // Nothing keeps this process now but work that takes longer: a sync is not left halfway.
 }

@@ -53,7 +53,7 @@ export async function ensureRepositoryWriteBranch(
   if (!created) return { repo: { ...repo, branch, detached: branch === '' }, created };
   const blobRoot = (await githubBlobRoot(repo.root, branch)) ?? repo.githubBlobRoot;
   const onBranch = { ...repo, branch, detached: false, githubBlobRoot: blobRoot };
-  context.repository = { ...context.repository, ...onBranch };
+  context.repository = onBranch;
   return { repo: onBranch, created };
 }
 

@@ -10,7 +10,6 @@ import {
   cancelPreparedRemoteChanges,
   mergeRemoteChanges,
 } from '../git/remote/git-remote-apply.js';
-import { remoteSyncTranslator } from '../git/remote/git-remote-messages.js';
 import { recoveryNotes, withRecoveryNotes } from '../git/remote/recovery-notes.js';
 import { prepareRemoteChanges } from '../git/remote/git-remote-prepare.js';
 import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
@@ -48,14 +47,6 @@ type Workflow = (
   body: JsonObject,
 ) => Promise<GitSyncResult | RemoteMergeResult>;
 
-function leftChanges(
-  { root }: RepositoryInfo,
-  locale: Locale,
-  gitRunner: GitRunner,
-): Promise<readonly string[]> {
-  return recoveryNotes(root, remoteSyncTranslator({ locale }), gitRunner).catch(() => []);
-}
-
 async function editableRepository(exchange: Exchange): Promise<RepositoryInfo> {
   const repo = await requestRepository(exchange.url, exchange.context);
   requireEditableRequest(exchange.request, repo);
@@ -76,8 +67,9 @@ async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<v
   await settleInterruptedMoves(repo.root);
   const locale = previewLocaleFromRequest(url);
   const result = await workflow({ repo, locale, gitRunner }, body);
-  const notes = result.ok ? [] : await leftChanges(repo, locale, gitRunner);
-  const answer = result.ok ? result : withRecoveryNotes(result, notes);
+  const answer = result.ok
+    ? result
+    : withRecoveryNotes(result, await recoveryNotes(repo.root, locale, gitRunner));
   sendJson(response, result.ok ? 200 : 409, { ...answer, ...branchStatePayload(branchState) });
 }
 
@@ -100,7 +92,7 @@ export const gitRoutes: RouteTable = {
     await settleInterruptedMoves(repo.root);
     const [status, recovery] = await Promise.all([
       gitStatusPayload({ repo, gitRunner }),
-      leftChanges(repo, previewLocaleFromRequest(url), gitRunner),
+      recoveryNotes(repo.root, previewLocaleFromRequest(url), gitRunner),
     ]);
     const payload = recovery.length > 0 ? { ...status, recovery } : status;
     sendJson(response, 200, { ...payload, canEdit: canEditRequest(request) });

@@ -163,8 +163,9 @@ export async function inspectSharedMain(options: SharedMainOptions): Promise<Sha
 
   const fetchFailure = fetchRemote ? await fetchSharedMain(options) : null;
   if (fetchFailure) return fetchFailure;
-  const isShared = (await hasCommit(repoRoot, rev, gitRunner)) && contains(SHARED_MAIN_REF, rev);
-  if (!(await isShared)) return { ok: false, state: 'revision_missing' };
+  const isShared =
+    (await hasCommit(repoRoot, rev, gitRunner)) && (await contains(SHARED_MAIN_REF, rev));
+  if (!isShared) return { ok: false, state: 'revision_missing' };
 
   const [head, remoteHead, dirtyPaths] = await Promise.all([
     commitId('HEAD'),

@@ -1,17 +1,20 @@
-import type { Translator } from '../../../../public/i18n.js';
+import type { Locale } from '../../../../public/i18n.js';
 import type { GitRunner } from '../git-command.js';
+import { remoteSyncTranslator } from './git-remote-messages.js';
 
 /**
  * Tells of local changes that only a recovery ref keeps, since a merge could neither be finished nor
- * taken back, and names the command that brings them back.
+ * taken back, and names the command that brings them back. Never rejects: it only adds to an answer.
  */
 export async function recoveryNotes(
   repoRoot: string,
-  translate: Translator,
+  locale: Locale,
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
+  const translate = remoteSyncTranslator({ locale });
   const args = ['for-each-ref', '--format=%(refname)', 'refs/corvane/recovery'];
-  const refs = (await gitRunner(repoRoot, args)).stdout.split('\n').filter(Boolean);
+  const { stdout } = await gitRunner(repoRoot, args).catch(() => ({ stdout: '' }));
+  const refs = stdout.split('\n').filter(Boolean);
   return refs.map((ref) => {
     const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
     return translate('recovery.left', { ref, command });

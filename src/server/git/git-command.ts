@@ -5,6 +5,9 @@ import { type ExternalCommandResult, runExternalCommand } from '../external-comm
 /** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
 export type GitRunner = (cwd: string, args: readonly string[]) => Promise<ExternalCommandResult>;
 
+/** The same, with variables and input of its own for one command: so Git works on another index. */
+export type GitCommandRunner = typeof runGitCommand;
+
 interface GitCommandOptions {
   /** Variables for this one command, such as a private index. */
   readonly environment?: Readonly<Record<string, string>>;

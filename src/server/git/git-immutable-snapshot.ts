@@ -1,11 +1,8 @@
 import { isExternalCommandExit, textProperty } from '../external-command.js';
-import { runGitCommand } from './git-command.js';
+import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
 import { innerRepositories } from './git-inner-repositories.js';
 import { mergeTreeArguments } from './git-merge-tree.js';
-
-/** Runs Git with variables of its own for one command, as `runGitCommand` does. */
-export type SnapshotCommandRunner = typeof runGitCommand;
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
 export interface ImmutableGitSnapshot {
@@ -48,7 +45,7 @@ interface TreeOptions {
   readonly repoRoot: string;
   /** A private index file, so that the user's own stays as it is. */
   readonly indexPath: string;
-  readonly commandRunner?: SnapshotCommandRunner;
+  readonly commandRunner?: GitCommandRunner;
 }
 
 /** Writes the worktree's present content, without ignored files, as a Git tree. */
@@ -85,7 +82,7 @@ export async function commitGitTree({
   readonly message: string;
   /** Names the commit when Git answers something else. */
   readonly label: string;
-  readonly commandRunner?: SnapshotCommandRunner;
+  readonly commandRunner?: GitCommandRunner;
 }): Promise<string> {
   const args = ['commit-tree', tree, '-p', parent, '-m', message];
   const commit = await commandRunner(repoRoot, args, { environment: SNAPSHOT_IDENTITY });
@@ -129,7 +126,7 @@ export async function rebaseImmutableGitSnapshot({
   readonly snapshotCommit: string;
   readonly remoteCommit: string;
   readonly message?: string;
-  readonly commandRunner?: SnapshotCommandRunner;
+  readonly commandRunner?: GitCommandRunner;
 }): Promise<RebasedGitSnapshot | GitSnapshotConflict> {
   let merged: string;
   try {

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { entryStatus } from '../repository/entry-types.js';
-import type { GitRunner, runGitCommand } from './git-command.js';
+import type { GitCommandRunner, GitRunner } from './git-command.js';
 
 /**
  * Files whose content the user keeps from Git, such as one with a password. Only the index knows of
@@ -19,7 +19,7 @@ export interface PrivateFiles {
 export interface PrivateIndex {
   readonly repoRoot: string;
   readonly indexPath: string;
-  readonly run: typeof runGitCommand;
+  readonly run: GitCommandRunner;
 }
 
 export async function runOnIndex(

@@ -1,5 +1,5 @@
 import { isAncestor, readCheckout } from '../git-branch.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { settleInterruptedMoves } from './interrupted-moves.js';
 import { type MoveResult, moveWorktree } from './worktree-move.js';
 
@@ -13,7 +13,7 @@ export async function fastForward({
   readonly repoRoot: string;
   readonly commit: string;
   readonly gitRunner?: GitRunner | undefined;
-  readonly commandRunner?: typeof runGitCommand | undefined;
+  readonly commandRunner?: GitCommandRunner | undefined;
 }): Promise<MoveResult> {
   await settleInterruptedMoves(repoRoot);
   try {

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { entryStatus } from '../../repository/entry-types.js';
-import type { runGitCommand } from '../git-command.js';
+import type { GitCommandRunner } from '../git-command.js';
 
 type EntryKind = 'none' | 'file' | 'submodule';
 
@@ -55,7 +55,7 @@ export async function writeIncomingFiles({
   readonly to: string;
   readonly target: string;
   readonly indexPath: string;
-  readonly run: typeof runGitCommand;
+  readonly run: GitCommandRunner;
 }): Promise<IncomingFiles> {
   const environment = {
     GIT_DIR: gitFolder,

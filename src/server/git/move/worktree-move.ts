@@ -2,7 +2,7 @@ import path from 'node:path';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
 import { branchCommit, readCheckout } from '../git-branch.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { failedAt, runnerAt } from '../git-step.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
@@ -40,8 +40,7 @@ export interface WorktreeMove {
   /** Keeps the user's changes, as `files.from` has them, while the files are in between. */
   readonly recoveryRef?: string;
   readonly gitRunner?: GitRunner | undefined;
-  /** Runs Git with an index of its own. */
-  readonly commandRunner?: typeof runGitCommand | undefined;
+  readonly commandRunner?: GitCommandRunner | undefined;
 }
 
 export type MoveResult =

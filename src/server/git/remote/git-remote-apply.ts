@@ -6,10 +6,10 @@ import type {
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { currentWorktreeBranch } from '../../repository/git-worktrees.js';
 import { queueGitOperation } from '../../write-queue.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { fastForward } from '../move/fast-forward.js';
-import { parseGitOid, type SnapshotCommandRunner } from '../git-immutable-snapshot.js';
+import { parseGitOid } from '../git-immutable-snapshot.js';
 import { assertNoGitOperationInProgress } from '../sync/git-preflight.js';
 import { applyPreparedDirtyRemoteMerge } from './git-remote-dirty-merge.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
@@ -36,7 +36,7 @@ import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
 interface ApplyContext extends RemoteMergeContext {
   readonly repo: RepositoryInfo;
   readonly gitRunner: GitRunner;
-  readonly commandRunner: SnapshotCommandRunner;
+  readonly commandRunner: GitCommandRunner;
   readonly now: () => Date;
 }
 

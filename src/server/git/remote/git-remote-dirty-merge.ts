@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { AppliedRemoteMerge, RemoteMergeFailure } from '../../../types/git.js';
-import type { GitRunner } from '../git-command.js';
-import type { SnapshotCommandRunner } from '../git-immutable-snapshot.js';
+import type { GitCommandRunner, GitRunner } from '../git-command.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
@@ -26,7 +25,7 @@ export async function applyPreparedDirtyRemoteMerge(
   merge: RemoteMergeContext & {
     readonly preparation: DirtyRemoteMergePreparation;
     readonly gitRunner: GitRunner;
-    readonly commandRunner: SnapshotCommandRunner;
+    readonly commandRunner: GitCommandRunner;
     readonly now: () => Date;
   },
 ): Promise<AppliedRemoteMerge | RemoteMergeFailure> {

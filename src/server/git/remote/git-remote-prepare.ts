@@ -7,11 +7,10 @@ import type {
   RemoteMergeFailure,
   RepositoryChange,
 } from '../../../types/git.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import {
   createImmutableGitSnapshot,
   rebaseImmutableGitSnapshot,
-  type SnapshotCommandRunner,
 } from '../git-immutable-snapshot.js';
 import { assertNoGitOperationInProgress, type PathTest } from '../sync/git-preflight.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
@@ -34,7 +33,7 @@ import { runnerAt } from '../git-step.js';
 import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
 
 export interface RemoteMergeOptions extends RemoteSyncOptions {
-  readonly snapshotCommandRunner?: SnapshotCommandRunner | undefined;
+  readonly snapshotCommandRunner?: GitCommandRunner | undefined;
   readonly operationPathExists?: PathTest | undefined;
 }
 
@@ -47,7 +46,7 @@ export interface RemotePreparationOptions extends RemoteMergeOptions {
 
 interface PreparationContext extends RemoteMergeContext {
   readonly gitRunner: GitRunner;
-  readonly commandRunner: SnapshotCommandRunner;
+  readonly commandRunner: GitCommandRunner;
 }
 
 function preflightFailure(

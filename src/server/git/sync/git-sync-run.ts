@@ -1,7 +1,7 @@
 import type { Locale } from '../../../../public/i18n.js';
 import type { GitSyncDrift } from '../../../types/git.js';
 import { readCheckout } from '../git-branch.js';
-import type { GitRunner, runGitCommand } from '../git-command.js';
+import type { GitCommandRunner, GitRunner } from '../git-command.js';
 import { refusal } from '../git-step.js';
 import type { GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
@@ -14,8 +14,7 @@ export interface SyncRun {
   readonly note: string;
   readonly allChanges: boolean;
   readonly gitRunner: GitRunner;
-  /** Runs Git with an index of its own. */
-  readonly commandRunner: typeof runGitCommand;
+  readonly commandRunner: GitCommandRunner;
   readonly guard: GitSyncGuard;
   files: readonly string[];
   retryCount: number;

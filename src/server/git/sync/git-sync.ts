@@ -1,6 +1,6 @@
 import type { GitSyncFailure, SyncedFiles } from '../../../types/git.js';
 import { hasUpstreamBranch } from '../git-branch.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import { pushCommit, setUpstream, verifyRemotePublication } from './git-publication.js';
 import { replayOnRemote } from './git-replay.js';
@@ -21,7 +21,7 @@ export interface SyncOptions extends MessageLanguage {
   readonly note?: string | undefined;
   readonly allChanges?: boolean | undefined;
   readonly gitRunner?: GitRunner | undefined;
-  readonly commandRunner?: typeof runGitCommand | undefined;
+  readonly commandRunner?: GitCommandRunner | undefined;
   readonly syncGuard?: GitSyncGuard | undefined;
   readonly operationPathExists?: PathTest | undefined;
 }

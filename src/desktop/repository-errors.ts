@@ -5,7 +5,7 @@ import {
   externalCommandState,
 } from '../server/external-command.js';
 import { isGitRepositoryNotFoundError } from '../server/git-errors.js';
-import { truncateText } from '../server/git/truncate-text.js';
+import { truncateText } from '../content/truncate-text.js';
 
 export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
   'selection.title': ['Could not open this folder: {path}', '无法打开此文件夹：{path}'],

@@ -1,3 +1,5 @@
+import { truncateText } from '../truncate-text.js';
+
 const REFERENCES: Readonly<Record<string, string>> = {
   '&amp;': '&',
   '&lt;': '<',
@@ -50,7 +52,7 @@ export function normalizeImageAlign(value = ''): ImageAlignment {
 }
 
 export function normalizeImageCaption(value = ''): string {
-  return value.trim().replace(/\s+/g, ' ').slice(0, 240);
+  return truncateText(value.trim().replace(/\s+/g, ' '), 240);
 }
 
 export function readDocumentImageTag(rawTag: string): DocumentImageTag {

@@ -1,4 +1,5 @@
 import { readNumber } from '../number-text.js';
+import { truncateText } from '../truncate-text.js';
 import { MAX_LABEL_LENGTH, MAX_SERIES, maxChartRows } from './bounds.js';
 import { listAttribute, type Cell, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -117,7 +118,7 @@ export function buildChartModel(
     const axis = dualAxis && onTheRight.has(key) && !lists.left.includes(key) ? 'right' : 'left';
     return {
       key,
-      label: (attributes[`${key}Label`] || key).slice(0, MAX_LABEL_LENGTH),
+      label: truncateText(attributes[`${key}Label`] || key, MAX_LABEL_LENGTH),
       color: COLOR.test(color) ? color : (CHART_COLORS[index % CHART_COLORS.length] ?? ''),
       values: rows.map((row) => toNumber(row.get(key))),
       role: drawnAsLines.has(key) ? 'line' : 'bar',
@@ -130,7 +131,7 @@ export function buildChartModel(
   return {
     type,
     title: attributes.title || 'Chart',
-    labels: rows.map((row) => row.get(x)?.text.slice(0, MAX_LABEL_LENGTH) ?? ''),
+    labels: rows.map((row) => truncateText(row.get(x)?.text ?? '', MAX_LABEL_LENGTH)),
     highlights: new Set(listAttribute(attributes.highlight)),
     series,
     unit,

@@ -22,7 +22,7 @@ test.each([
     'Don\'t "panic"',
   ],
   ['<meta name="og:title" content=""><TITLE>M&uuml;ller &#8211; C:\\!</TITLE>', 'Müller – C:\\!'],
-  [`<title>${'x'.repeat(300)}</title>`, 'x'.repeat(180)],
+  [`<title>${'x'.repeat(179)}🙂 and more</title>`, 'x'.repeat(179)],
   ['<title>never closed', ''],
   ['<meta name="description" content="text">', ''],
 ])('the title of %j is %j', (html, title) => {

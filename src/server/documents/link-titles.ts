@@ -1,4 +1,5 @@
 import createMarkdownIt from 'markdown-it';
+import { truncateText } from '../../content/truncate-text.js';
 import type { LinkTitlePayload } from '../../types/documents.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { isPublicAddress, type PageRequest, requestPage } from './public-page.js';
@@ -59,7 +60,7 @@ const CONTENT = /\scontent=(?:"([^"]+)"|'([^']+)')/i;
 
 export function titleFromHtml(html: string): string {
   const title = sharedTitle(html) || titleElement(html);
-  return decodeHtmlEntities(title).replace(/\s+/g, ' ').trim().slice(0, TITLE_LIMIT);
+  return truncateText(decodeHtmlEntities(title).replace(/\s+/g, ' ').trim(), TITLE_LIMIT);
 }
 
 /** The title that a page gives itself for links from elsewhere. */

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../../../../public/i18n.js';
 import { EXTERNAL_COMMAND_STATES, type ExternalCommandState } from '../../external-command.js';
 import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
-import { truncateText } from '../truncate-text.js';
+import { truncateText } from '../../../content/truncate-text.js';
 
 export const SHARED_FETCH_FAILURE_MESSAGES: MessageCatalog = Object.freeze({
   en: Object.freeze({

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { HOSTED_SERVICE_URL } from '../../../product-identity.js';
-import { truncateText } from '../truncate-text.js';
+import { truncateText } from '../../../content/truncate-text.js';
 
 export const CORVANE_HTTPS_OPEN_URL = `${HOSTED_SERVICE_URL}/open`;
 export const CORVANE_HTTPS_SHARE_URL = `${HOSTED_SERVICE_URL}/share`;

@@ -1,4 +1,4 @@
-import { truncateText } from '../truncate-text.js';
+import { truncateText } from '../../../content/truncate-text.js';
 
 const SUBJECT_LENGTH = 72;
 

@@ -1,6 +1,5 @@
-import { escapeAttribute } from '../../content/html-escape.js';
+import { escapeAttribute, unescapeAttribute } from '../../content/html-escape.js';
 import {
-  decodeReferences,
   imageTagAttributes,
   normalizeImageAlign,
   normalizeImageCaption,
@@ -34,7 +33,7 @@ export interface ImageLineAttributes {
 function decodeMarkdown(text: string): string {
   return text.replace(
     /\\([!-/:-@[-`{-~])|&[#\w]+;/g,
-    (match, escaped?: string) => escaped ?? decodeReferences(match),
+    (match, escaped?: string) => escaped ?? unescapeAttribute(match),
   );
 }
 

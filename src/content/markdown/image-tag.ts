@@ -1,12 +1,5 @@
+import { unescapeAttribute } from '../html-escape.js';
 import { truncateText } from '../truncate-text.js';
-
-const REFERENCES: Readonly<Record<string, string>> = {
-  '&amp;': '&',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&quot;': '"',
-  '&#39;': "'",
-};
 
 /** A name that begins inside another name is none; trying it would also take quadratic time. */
 const ATTRIBUTE = /(?<![\w:.-])([A-Za-z_:][\w:.-]*)=(?:"([^"]*)"|'([^']*)'|([^\s"'>/]+))/g;
@@ -23,14 +16,6 @@ export interface DocumentImageTag {
   readonly caption: string;
 }
 
-/** Turns back what `escapeAttribute` wrote. */
-export function decodeReferences(value: string): string {
-  return value.replace(
-    /&(?:amp|lt|gt|quot|#39);/g,
-    (reference) => REFERENCES[reference] ?? reference,
-  );
-}
-
 function measure(value: string, minimum: number, maximum: number): string {
   const digits = value.trim();
   if (!/^\d{2,4}$/.test(digits)) return '';
@@ -42,7 +27,7 @@ export function imageTagAttributes(rawTag: string): ReadonlyMap<string, string> 
   const attributes = new Map<string, string>();
   for (const [, name = '', ...values] of rawTag.matchAll(ATTRIBUTE)) {
     const value = values.find((candidate) => candidate !== undefined) ?? '';
-    attributes.set(name.toLowerCase(), decodeReferences(value));
+    attributes.set(name.toLowerCase(), unescapeAttribute(value));
   }
   return attributes;
 }

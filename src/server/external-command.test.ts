@@ -85,6 +85,8 @@ describe('externalCommandState', () => {
     ["fatal: unable to access 'https://host/': an SSL error", 'network_unavailable'],
     ["fatal: unable to access 'https://host/'\nssl", 'failed'],
     ["error: unknown switch `z'", 'unsupported'],
+    ['xcode-select: note: No developer tools were found, requesting install.', 'unavailable'],
+    ['xcrun: error: invalid active developer path (/Library/Developer)', 'unavailable'],
   ])('%j is %s', (message, state) => {
     expect(externalCommandState(new Error(message))).toBe(state);
   });

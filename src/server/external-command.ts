@@ -68,6 +68,11 @@ export class ExternalCommandOutputError extends Error {
 /** The first list with a phrase in a failed command's output names its state. */
 const OUTPUT_STATES: readonly (readonly [ExternalCommandState, RegExp])[] = [
   [
+    // macOS always has a `git`: until the developer tools are installed, it only asks for them.
+    EXTERNAL_COMMAND_STATES.UNAVAILABLE,
+    /no developer tools were found|invalid active developer path/i,
+  ],
+  [
     EXTERNAL_COMMAND_STATES.AUTHENTICATION_REQUIRED,
     /authentication failed|could not read username|terminal prompts disabled|permission denied \(publickey\)|not logged in|not authenticated/i,
   ],

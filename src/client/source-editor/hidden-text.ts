@@ -9,9 +9,7 @@ import {
 import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from './editing-aids.js';
 import { isTableLine, type PreviewRange, previewsAt } from './live-previews.js';
-
-/** The events of keys and pastes that change the text. */
-const KEYS = ['input', 'delete', 'move'];
+import { isUserChange } from './live-selection.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 
@@ -141,8 +139,8 @@ const linesAreMade = Prec.high(
 
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
-  const { startState, docChanged, changes } = transaction;
-  if (!docChanged || !KEYS.some((event) => transaction.isUserEvent(event))) return transaction;
+  const { startState, changes } = transaction;
+  if (!isUserChange(transaction)) return transaction;
 
   const edits: TextReplacement[] = [];
   changes.iterChanges((from, to, _fromB, _toB, inserted) => {

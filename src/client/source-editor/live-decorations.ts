@@ -23,7 +23,7 @@ import {
   liveVisualRangesForLine,
 } from './live-lines.js';
 import { editedPositions, livePreviews, previewLineNumbers } from './live-previews.js';
-import { LiveListMarkerWidget, LiveReplacementWidget } from './live-widgets.js';
+import { HiddenTextWidget, LiveListMarkerWidget } from './live-widgets.js';
 import { previewEntry } from './preview-entry.js';
 import { liveEditingSuppression } from './state-fields.js';
 
@@ -66,7 +66,7 @@ function markDecoration({ className, attributes }: LiveInlineRange, line: number
   });
 }
 
-const hidden = Decoration.replace({ widget: new LiveReplacementWidget('') });
+const hidden = Decoration.replace({ widget: new HiddenTextWidget() });
 
 function visualDecoration(range: LiveVisualRange, line: number): Decoration {
   if (range.type === 'mark') return markDecoration(range, line);

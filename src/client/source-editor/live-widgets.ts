@@ -2,23 +2,13 @@ import { WidgetType } from '@codemirror/view';
 import { LIST_MARKER_CLASS } from './live-lines.js';
 
 /** Stands for hidden text. */
-export class LiveReplacementWidget extends WidgetType {
-  constructor(
-    readonly text: string,
-    readonly className = '',
-  ) {
-    super();
-  }
-
-  override eq({ text, className }: LiveReplacementWidget): boolean {
-    return text === this.text && className === this.className;
+export class HiddenTextWidget extends WidgetType {
+  override eq(): boolean {
+    return true;
   }
 
   override toDOM(): HTMLElement {
-    const element = document.createElement('span');
-    element.className = `cm-live-replacement-widget ${this.className}`.trim();
-    element.textContent = this.text;
-    return element;
+    return document.createElement('span');
   }
 
   override ignoreEvent(): boolean {

@@ -22,3 +22,7 @@ export const CORVANE_SUPPORTED_PROTOCOLS: readonly string[] = Object.freeze([
 export function isCorvaneProtocol(protocol: string | null | undefined): boolean {
   return CORVANE_SUPPORTED_PROTOCOLS.includes((protocol ?? '').replace(/:$/, '').toLowerCase());
 }
+
+export function isCorvaneLink(text: string): boolean {
+  return URL.canParse(text) && isCorvaneProtocol(new URL(text).protocol);
+}

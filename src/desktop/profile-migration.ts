@@ -3,7 +3,6 @@ import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { isJsonObject } from '../content/json-value.js';
 import { entryExists } from '../server/file-changes.js';
-
 import { readConfigFiles } from './config-files.js';
 import { type DesktopConfig, normalizeDesktopConfig, readDesktopConfig } from './config.js';
 import { writeNewFile } from './files.js';

@@ -1,11 +1,11 @@
 import { normalizeRendererTelemetryAction } from '../../../public/telemetry.js';
 import { BUILD_INFO } from '../../build-info.js';
 import { corvaneEnvironmentValue } from '../../environment.js';
+import { isCorvaneLink } from '../../product-identity.js';
 import { saveDesktopUsageAnalyticsEnabled } from '../config.js';
 import { shellPlatform } from '../shell/platform.js';
 import { liveMainWindow, state } from '../state.js';
 import { isInstallConfirmation } from '../updates/windows-install-confirmation.js';
-import { isDeepLink } from '../updates/windows-update-arguments.js';
 import { createTelemetryActivityTracker } from './activity-sampler.js';
 import { createTelemetryClient, type TelemetryClient } from './client.js';
 import { initializeUsageAnalyticsSetting, isTelemetryEnabled } from './consent.js';
@@ -19,7 +19,7 @@ export function telemetryEntryKind(
   args: readonly string[],
 ): 'windows_bootstrap' | 'deep_link' | 'manual' {
   if (args.some(isInstallConfirmation)) return 'windows_bootstrap';
-  return args.some(isDeepLink) ? 'deep_link' : 'manual';
+  return args.some(isCorvaneLink) ? 'deep_link' : 'manual';
 }
 
 async function settleConsent(): Promise<boolean> {

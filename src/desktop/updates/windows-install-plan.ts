@@ -1,5 +1,6 @@
 import { win32 } from 'node:path';
 import { isRecord } from '../../../public/settings-preferences.js';
+import { isCorvaneLink } from '../../product-identity.js';
 import { compareAppVersions } from '../../versions.js';
 import { isInstallConfirmation } from './windows-install-confirmation.js';
 import type { InstallSystem } from './windows-install-system.js';
@@ -10,7 +11,6 @@ import {
   type WindowsInstallation,
 } from './windows-layout.js';
 import {
-  isDeepLink,
   windowsUpdateWaitProcessId,
   withoutWindowsUpdateArguments,
 } from './windows-update-arguments.js';
@@ -104,7 +104,7 @@ export function windowsAppBootstrapPlan({
     processId,
     installedVersion,
     // The app that ends has opened its link already.
-    args: waitForPid === null ? args : args.filter((argument) => !isDeepLink(argument)),
+    args: waitForPid === null ? args : args.filter((argument) => !isCorvaneLink(argument)),
     ...(waitForPid !== null && { waitForPid }),
     sourceRoot: win32.dirname(app.execPath),
     installed,

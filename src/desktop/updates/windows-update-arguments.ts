@@ -1,5 +1,3 @@
-import { isCorvaneProtocol } from '../../product-identity.js';
-
 export const WINDOWS_UPDATE_WAIT_ARGUMENT = '--corvane-update-wait-pid=';
 /** Also those of the app's earlier names. */
 export const WINDOWS_UPDATE_WAIT_ARGUMENTS: readonly string[] = [
@@ -21,8 +19,4 @@ export function windowsUpdateWaitProcessId(args: readonly string[]): number | nu
 
 export function withoutWindowsUpdateArguments(args: readonly string[]): string[] {
   return args.filter((argument) => !isUpdateWaitArgument(argument));
-}
-
-export function isDeepLink(argument: string): boolean {
-  return URL.canParse(argument) && isCorvaneProtocol(new URL(argument).protocol);
 }

@@ -1,6 +1,7 @@
 import * as fs from 'node:fs';
 import path from 'node:path';
 import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isCorvaneLink } from '../../product-identity.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
 import { replaceFile } from '../files.js';
 import { startDetachedProcess } from '../processes.js';
@@ -11,7 +12,6 @@ import type { UpdateManifest } from './types.js';
 import { unzip } from './unzip.js';
 import { WINDOWS_EXECUTABLE } from './windows-layout.js';
 import {
-  isDeepLink,
   WINDOWS_UPDATE_WAIT_ARGUMENT,
   withoutWindowsUpdateArguments,
 } from './windows-update-arguments.js';
@@ -191,7 +191,7 @@ export async function windowsPreparedUpdateLaunch({
   readonly spawnProcess?: (program: string, args: readonly string[]) => Promise<unknown>;
 }): Promise<void> {
   // The link was opened by this run: the next one should not open it again.
-  const kept = withoutWindowsUpdateArguments(args).filter((argument) => !isDeepLink(argument));
+  const kept = withoutWindowsUpdateArguments(args).filter((argument) => !isCorvaneLink(argument));
   const wait = `${WINDOWS_UPDATE_WAIT_ARGUMENT}${currentProcessId}`;
   await spawnProcess(prepared.executable, [wait, ...kept]);
 }

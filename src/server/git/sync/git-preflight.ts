@@ -1,8 +1,7 @@
-import { access } from 'node:fs/promises';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { isExternalCommandExit } from '../../external-command.js';
-import { isMissingEntry } from '../../repository/paths.js';
+import { entryExists } from '../../file-changes.js';
 import type { GitRunner } from '../git-command.js';
 import { failedAt, refusal, runStep } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
@@ -22,16 +21,6 @@ const IN_PROGRESS_GIT_REFS = new Map([
 ]);
 
 const REBASE_STATE_PATHS = ['rebase-merge', 'rebase-apply'];
-
-async function gitOperationPathExists(filePath: string): Promise<boolean> {
-  try {
-    await access(filePath);
-    return true;
-  } catch (error) {
-    if (isMissingEntry(error)) return false;
-    throw error;
-  }
-}
 
 async function hasConflicts(context: GitCheckContext, gitRunner: GitRunner): Promise<boolean> {
   const args = ['ls-files', '--unmerged', '-z'];
@@ -78,7 +67,7 @@ interface UnfinishedWork {
 async function readUnfinishedWork(
   context: GitCheckContext,
   gitRunner: GitRunner,
-  operationPathExists: PathTest = gitOperationPathExists,
+  operationPathExists: PathTest = entryExists,
 ): Promise<UnfinishedWork> {
   const [conflicts, operations, rebasing] = await Promise.all([
     hasConflicts(context, gitRunner),

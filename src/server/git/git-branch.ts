@@ -4,6 +4,7 @@ import {
   externalCommandOutput,
   isExternalCommandExit,
 } from '../external-command.js';
+import { currentWorktreeBranch } from '../repository/git-worktrees.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { failedAt, runStep } from './git-step.js';
 
@@ -38,9 +39,21 @@ export function reportsMissingRemoteBranch(error: unknown): boolean {
   return /couldn't find remote ref/i.test(externalCommandOutput(error));
 }
 
+/** Whether HEAD could not be read since its branch has no commit, as in a clone of an empty origin. */
+function reportsNoCommit(error: unknown): boolean {
+  return /ambiguous argument 'HEAD'|needed a single revision/i.test(externalCommandOutput(error));
+}
+
+/** The commit that is checked out; empty while the branch has none. */
 export async function readCurrentHead(repo: Worktree, gitRunner: GitRunner): Promise<string> {
   const args = ['rev-parse', '--verify', 'HEAD'];
-  const head = (await gitRunner(repo.root, args)).stdout.trim();
+  let head: string;
+  try {
+    head = (await gitRunner(repo.root, args)).stdout.trim();
+  } catch (error) {
+    if (reportsNoCommit(error)) return '';
+    throw error;
+  }
   if (/^[0-9a-f]{40,64}$/i.test(head)) return head;
   throw failedAt('sync guard', new ExternalCommandOutputError('git', args, 'an invalid commit id'));
 }
@@ -58,6 +71,7 @@ export async function branchCommit({ root }: Worktree, branch: string): Promise<
 
 /** What is checked out. */
 export interface Checkout {
+  /** Empty while the branch has none. */
   readonly commit: string;
   readonly parents: readonly string[];
   /** Empty while HEAD is detached. */
@@ -67,10 +81,19 @@ export interface Checkout {
 /** Commit and branch in one look, so that both are of the same moment. */
 export async function readCheckout(repo: Worktree, gitRunner: GitRunner): Promise<Checkout> {
   const args = ['rev-parse', 'HEAD', 'HEAD^@', '--symbolic-full-name', 'HEAD'];
-  const lines = (await gitRunner(repo.root, args)).stdout.trim().split(/\s+/);
-  const [commit = '', ...parents] = lines.slice(0, -1);
-  const [, branch = ''] = /^refs\/heads\/(.+)$/.exec(lines.at(-1) ?? '') ?? [];
-  return { commit, parents, branch };
+  try {
+    const lines = (await gitRunner(repo.root, args)).stdout.trim().split(/\s+/);
+    const [commit = '', ...parents] = lines.slice(0, -1);
+    const [, branch = ''] = /^refs\/heads\/(.+)$/.exec(lines.at(-1) ?? '') ?? [];
+    return { commit, parents, branch };
+  } catch (error) {
+    if (!reportsNoCommit(error)) throw error;
+    return {
+      commit: '',
+      parents: [],
+      branch: await currentWorktreeBranch(repo.root, { gitRunner }),
+    };
+  }
 }
 
 export async function hasUpstreamBranch(
@@ -82,7 +105,8 @@ export async function hasUpstreamBranch(
     return (await gitRunner(repo.root, args)).stdout.trim() !== '';
   } catch (error) {
     const output = isExternalCommandExit(error, 128) ? externalCommandOutput(error) : '';
-    if (/no upstream configured|no upstream branch|unknown revision/i.test(output)) return false;
+    if (/no upstream configured|no (?:upstream|such) branch|unknown revision/i.test(output))
+      return false;
     // A clone of one branch knows the upstream of another without a ref of its own for it.
     if (/not stored as a remote-tracking branch/i.test(output)) return true;
     throw failedAt('preflight', error);

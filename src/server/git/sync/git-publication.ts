@@ -8,6 +8,7 @@ import {
   reportsMissingRemoteBranch,
 } from '../git-branch.js';
 import type { GitRunner } from '../git-command.js';
+import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import type { GitSyncRepository } from './git-sync-result.js';
@@ -87,7 +88,8 @@ export async function pushCommit(
   commit: string,
   gitRunner: GitRunner,
 ): Promise<void> {
-  const target = `${commit}:refs/heads/${context.repo.branch}`;
+  // With no id in front Git would delete the remote branch.
+  const target = `${parseGitOid(commit)}:refs/heads/${context.repo.branch}`;
   await runStep(context, 'push', gitRunner, ['push', 'origin', target]);
 }
 

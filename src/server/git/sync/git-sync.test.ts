@@ -131,6 +131,15 @@ describe('publishing', () => {
     expect(await user.git('config', 'branch.fix/#1.merge')).toBe('refs/heads/fix/#1');
   });
 
+  test('a branch without a commit gets its first one, as after cloning an empty origin', async () => {
+    const { user } = await useGitFixture();
+    await user.git('switch', '--quiet', '--orphan', 'fresh');
+    expect(await sync(user)).toMatchObject({ error: 'There are no local file changes to sync.' });
+    await user.write('a.md', 'a');
+    expect(await sync(user)).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
+    expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Sync Corvane files');
+  });
+
   test('refuses a selection that holds no change', async () => {
     const { user } = await useGitFixture();
     expect(await sync(user, { files: ['../a.md'] })).toMatchObject({

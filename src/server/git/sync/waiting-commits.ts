@@ -27,7 +27,8 @@ async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<s
 
 /** How many commits the branch holds that no branch of the remote has. */
 export async function countWaitingCommits({ repo, gitRunner }: Branch): Promise<number> {
-  const args = ['rev-list', '--count', 'HEAD', '--not', '--remotes=origin'];
+  // A branch without any commit has no HEAD.
+  const args = ['rev-list', '--count', '--ignore-missing', 'HEAD', '--not', '--remotes=origin'];
   return Number((await gitRunner(repo.root, args)).stdout);
 }
 

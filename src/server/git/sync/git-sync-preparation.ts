@@ -1,8 +1,10 @@
 import type { RepositoryChange } from '../../../types/git.js';
+import { queueGitOperation, queueWrite } from '../../write-queue.js';
+import { remoteBranchRef } from '../git-branch.js';
 import { innerRepositories } from '../git-inner-repositories.js';
 import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
 import { pathsWithOrigins } from '../git-selection.js';
-import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
+import { failedAt, refusal, runnerAt, runStep, stepOf } from '../git-step.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
@@ -74,6 +76,19 @@ export async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
   }
 }
 
+/**
+ * Lets a branch without commits begin with those that others have published; answers whether there
+ * are any. Git refuses when one of their files would replace one that is here.
+ */
+async function beginWithRemote(run: SyncRun): Promise<boolean> {
+  if (!(await fetchRemoteBranch(run, run.gitRunner))) return false;
+  const { root, branch } = run.repo;
+  const args = ['merge', '--quiet', '--ff-only', remoteBranchRef(branch)];
+  const merge = () => runStep(run, 'fast-forward', run.gitRunner, args);
+  await queueGitOperation(root, () => queueWrite(root, merge));
+  return true;
+}
+
 /** Looks again, once, when the worktree moved while the remote was asked. */
 export async function prepareSync(
   run: SyncRun,
@@ -81,6 +96,7 @@ export async function prepareSync(
 ): Promise<SyncPreparation> {
   for (let look = firstLook; ; look = captureSelection(run)) {
     const worktree = await look;
+    if (worktree.head === '' && (await beginWithRemote(run))) continue;
     const { changes } = worktree;
     if (run.allChanges) run.files = [...new Set(changes.map(({ path }) => path))];
     await assertSelectionChanged(run, changes);

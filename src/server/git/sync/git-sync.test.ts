@@ -1,8 +1,9 @@
-import { rm, symlink } from 'node:fs/promises';
+import { rename, rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
 import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
+import { inspectRemoteSync } from '../remote/git-remote-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
@@ -138,6 +139,24 @@ describe('publishing', () => {
     await user.write('a.md', 'a');
     expect(await sync(user)).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
     expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Sync Corvane files');
+  });
+
+  test('a branch without a commit begins with those of others, but over nothing that is here', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.git('switch', '--quiet', '--create', 'fresh');
+    await colleague.publish({ 'b.md': 'theirs' }, 'Theirs');
+    await user.git('switch', '--quiet', '--orphan', 'fresh');
+    await user.write('b.md', 'mine');
+    expect(await sync(user)).toMatchObject({ ok: false, step: 'fast-forward' });
+    expect(await user.read('b.md')).toBe('mine');
+    expect(await inspectRemoteSync({ repo: await user.info() })).toMatchObject({
+      error: expect.stringMatching(/^Others have published to origin.fresh/),
+    });
+
+    await rename(path.join(user.root, 'b.md'), path.join(user.root, 'a.md'));
+    expect(await sync(user, { allChanges: true, note: 'Mine' })).toMatchObject({ ok: true });
+    expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Mine\nTheirs\nBegin');
+    expect(await user.read('b.md')).toBe('theirs');
   });
 
   test('refuses a selection that holds no change', async () => {

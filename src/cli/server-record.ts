@@ -1,10 +1,9 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { isJsonObject, type JsonObject } from '../content/json-value.js';
+import { isJsonObject, type JsonObject, textField } from '../content/json-value.js';
 import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
 import { sha256 } from '../server/hashes.js';
-import { textField } from '../server/http/json-request.js';
 
 /** The names under which servers of this product and its earlier versions introduce themselves. */
 const SUPPORTED_APP_IDS: readonly unknown[] = [CORVANE_PRODUCT_SLUG, 'pallisk', 'tessen'];

@@ -11,3 +11,15 @@ export function scalarText(value: unknown): string | undefined {
     ? String(value)
     : undefined;
 }
+
+/** A member that has to be a text; anything else counts as empty. */
+export function textField(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+/** Whether a value is an object with just these members. */
+export function exactObjectKeys(value: unknown, keys: readonly string[]): boolean {
+  if (!isJsonObject(value)) return false;
+  const own = Object.keys(value);
+  return own.length === keys.length && keys.every((key) => Object.hasOwn(value, key));
+}

@@ -1,10 +1,9 @@
 import { DATASET_GRANULARITIES } from '../../content/dataset-granularity.js';
 import { queryDataset } from '../../content/dataset-query.js';
-import { isJsonObject } from '../../content/json-value.js';
+import { exactObjectKeys, isJsonObject } from '../../content/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { exactObjectKeys } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import { loadDataset } from './datasets.js';

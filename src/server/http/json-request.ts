@@ -23,13 +23,3 @@ export async function readJsonFields(request: IncomingMessage): Promise<JsonObje
   if (body === null) throw new HttpStatusError(400, 'JSON request body must not be null.');
   return isJsonObject(body) ? body : {};
 }
-
-export function textField(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-export function exactObjectKeys(value: unknown, keys: readonly string[]): boolean {
-  if (!isJsonObject(value)) return false;
-  const own = Object.keys(value);
-  return own.length === keys.length && keys.every((key) => Object.hasOwn(value, key));
-}

@@ -1,10 +1,10 @@
 import { normalizeSidebarFavorites } from '../../../public/sidebar-favorites.js';
-import { isJsonObject, type JsonObject } from '../../content/json-value.js';
+import { exactObjectKeys, isJsonObject, type JsonObject } from '../../content/json-value.js';
 import type { FavoriteChange, FavoritesPayload, SidebarFavorite } from '../../types/favorites.js';
 import type { PreferencesPayload } from '../../types/preferences.js';
 import { requireLocalRequest } from '../http/access-checks.js';
 import { PlainTextRefusal, sendJson } from '../http/answers.js';
-import { exactObjectKeys, readJsonRequest } from '../http/json-request.js';
+import { readJsonRequest } from '../http/json-request.js';
 import { toolStatusPayload } from '../server-context.js';
 import { localRequestRepository, requireMethod, type RouteTable } from './route.js';
 

@@ -1,3 +1,4 @@
+import { textField } from '../../content/json-value.js';
 import { datasetQueryPayload } from '../datasets/dataset-requests.js';
 import { createDocumentPayload, documentConflict } from '../documents/create-document.js';
 import { documentPayload } from '../documents/document-payloads.js';
@@ -12,7 +13,7 @@ import { entryExists } from '../file-changes.js';
 import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
 import { canEditRequest, requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
-import { readJsonFields, readJsonRequest, textField } from '../http/json-request.js';
+import { readJsonFields, readJsonRequest } from '../http/json-request.js';
 import { resolveNewDocumentPath } from '../repository/new-document-path.js';
 import {
   documentFileFromRequest,

@@ -1,3 +1,4 @@
+import { textField } from '../../content/json-value.js';
 import { deleteRepositoryPath, previewRepositoryDelete } from '../file-operations/deletion.js';
 import {
   previewRepositoryFileRename,
@@ -8,7 +9,7 @@ import {
   previewRepositoryDirectoryCreation,
 } from '../file-operations/folder-creation.js';
 import { sendJson } from '../http/answers.js';
-import { readJsonFields, textField } from '../http/json-request.js';
+import { readJsonFields } from '../http/json-request.js';
 import { previewLocaleFromRequest, withWriteBranch } from '../request-repository.js';
 import { editableRequestRepository, type RouteTable } from './route.js';
 

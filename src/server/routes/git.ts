@@ -1,5 +1,5 @@
 import type { Locale } from '../../../public/i18n.js';
-import type { JsonObject } from '../../content/json-value.js';
+import { type JsonObject, textField } from '../../content/json-value.js';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
@@ -24,7 +24,7 @@ import {
   requireLocalRequest,
 } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
-import { readJsonFields, textField } from '../http/json-request.js';
+import { readJsonFields } from '../http/json-request.js';
 import {
   branchStatePayload,
   documentFileFromRequest,

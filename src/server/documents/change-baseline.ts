@@ -2,6 +2,7 @@ import type { DocumentSource } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { isExternalCommandExit } from '../external-command.js';
 import type { GitRunner } from '../git/git-command.js';
+import { readCommittedFile } from '../git/object-reader.js';
 
 type ChangeBaseline = Pick<DocumentSource, 'changeBaselineAvailable' | 'changeBaselineSource'>;
 
@@ -36,14 +37,17 @@ async function committedText(
 ): Promise<string> {
   const key = head === '' ? '' : [root, head, relativePath].join('\0');
   if (key !== '' && key === latest.key) return latest.text;
-  const text = await gitRunner(root, ['show', `${head || 'HEAD'}:${relativePath}`]).then(
-    ({ stdout }) => stdout,
-    (error: unknown) => {
-      // Git knows the commit, but the file is not in it.
-      if (key !== '' && isExternalCommandExit(error, 128)) return '';
-      throw error;
-    },
-  );
+  const showText = () =>
+    gitRunner(root, ['show', `${head || 'HEAD'}:${relativePath}`]).then(
+      ({ stdout }) => stdout,
+      (error: unknown) => {
+        // Git knows the commit, but the file is not in it.
+        if (key !== '' && isExternalCommandExit(error, 128)) return '';
+        throw error;
+      },
+    );
+  const known = key === '' ? null : await readCommittedFile(root, head, relativePath);
+  const text = known ?? (await showText());
   latest = { key, text };
   return text;
 }

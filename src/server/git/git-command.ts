@@ -30,7 +30,7 @@ const INHERITED_REPOSITORY_VARIABLES = [
   'GIT_PREFIX',
 ];
 
-function gitEnvironment(additions: Readonly<Record<string, string>>): NodeJS.ProcessEnv {
+function gitEnvironment(additions: Readonly<Record<string, string>> = {}): NodeJS.ProcessEnv {
   const inherited = { ...process.env };
   for (const name of INHERITED_REPOSITORY_VARIABLES) delete inherited[name];
   return {
@@ -58,6 +58,11 @@ function ceiling(folder: string): Readonly<Record<string, string>> {
   }
 }
 
+/** The variables with which Git runs in a folder. */
+export function gitEnvironmentIn(folder: string): NodeJS.ProcessEnv {
+  return gitEnvironment(ceiling(folder));
+}
+
 /** The one way this program runs Git. */
 export function runGitCommand(
   cwd: string,
@@ -66,7 +71,7 @@ export function runGitCommand(
 ): Promise<ExternalCommandResult> {
   return runExternalCommand('git', args, {
     cwd,
-    env: gitEnvironment({ ...(!searchParents && ceiling(cwd)), ...environment }),
+    env: { ...(searchParents ? gitEnvironment() : gitEnvironmentIn(cwd)), ...environment },
     maxBuffer: OUTPUT_LIMIT,
     input,
   });

@@ -62,3 +62,25 @@ test('Tab and print find all of a long document, the next document nothing of it
   await page.waitForTimeout(300);
   await expect.poll(() => page.locator('#document-content h2').count()).toBe(0);
 });
+
+test('a long document waits while the next one is on its way, and goes on when that fails', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  let refuse = () => {};
+  await page.click('text=long');
+  await page.waitForSelector('.document-part.is-postponed', { state: 'attached' });
+  await page.route('**/api/document?*README.md*', async (route) => {
+    await new Promise<void>((resolve) => {
+      refuse = resolve;
+    });
+    await route.abort();
+  });
+  const postponed = page.locator('.document-part.is-postponed');
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForTimeout(100);
+  const count = await postponed.count();
+  expect(count).toBeGreaterThan(0);
+  await page.waitForTimeout(200);
+  expect(await postponed.count()).toBe(count);
+  refuse();
+  await expect.poll(() => postponed.count(), { timeout: 10_000 }).toBe(0);
+});

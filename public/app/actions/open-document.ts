@@ -13,6 +13,7 @@ import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { restUntil } from '../document/gradual-layout.js';
 import { refreshPictures } from '../document/late-parts.js';
 import { renderRepositoryHeader } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
@@ -44,7 +45,7 @@ export interface DocumentTarget {
 async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
   if (!path) return null;
   const requestId = state.documentNavigationRequestId;
-  const answer = await requestJson<DocumentPayload>(documentUrl(path));
+  const answer = await restUntil(requestJson<DocumentPayload>(documentUrl(path)));
   if (answer.ok) return answer.data;
   // A later load has its own answer to show.
   if (requestId !== state.documentNavigationRequestId) return null;

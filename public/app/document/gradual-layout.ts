@@ -62,7 +62,8 @@ export function showGradually(reader: DocumentReader, enhance: (root: HTMLElemen
   enhance(documentContent);
   const firstBlock = documentContent.firstElementChild;
   unread = reader.isFinished() ? null : { reader, enhance, firstBlock };
-  if (unread) continueInNextFrame();
+  awaited = null;
+  continueInNextFrame();
 }
 
 /** Later blocks are about as high as the first ones, so the scroll bar hardly changes. */
@@ -109,14 +110,32 @@ function layOutNextPart(): void {
   if (part) layOut(part);
 }
 
+/** What the page waits for, when nobody needs the rest of the document any more. */
+let awaited: Promise<unknown> | null = null;
+
+/** An answer would have to wait for the frame that is being laid out; so none is meanwhile. */
+export async function restUntil<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  awaited = answer;
+  try {
+    return await answer;
+  } finally {
+    if (awaited === answer) {
+      awaited = null;
+      continueInNextFrame();
+    }
+  }
+}
+
 function continueInNextFrame(): void {
+  if (awaited || !(unread || state.postponedParts.length > 0)) return;
   // Behind the frame's painting, which would wait for it.
   state.layoutFrame ??= requestAnimationFrame(() => {
     setTimeout(() => {
       state.layoutFrame = null;
+      if (awaited) return;
       if (hasUnreadBlocks()) addNextBlocks();
       else layOutNextPart();
-      if (unread || state.postponedParts.length > 0) continueInNextFrame();
+      continueInNextFrame();
     });
   });
 }

@@ -44,7 +44,7 @@ const LOCK_CHECK_MS = 100;
  * place as it is by then, or null when its document is no longer edited; text that was changed
  * meanwhile is not part of it any more.
  */
-export function keepPlace(
+function keepPlace(
   view: EditorView,
   selection: EditorSelection,
 ): () => Promise<EditorSelection | null> {
@@ -73,12 +73,17 @@ export function keepPlace(
   };
 }
 
+export interface Insertion {
+  readonly text: string;
+  /** From the start of the text. */
+  readonly cursorOffset: number;
+}
+
 /** Replaces each range of a place. The cursor follows if it is still there. */
-export function insertAnswer(
+function insertAt(
   view: EditorView,
   place: EditorSelection,
-  text: string,
-  cursorOffset: number = text.length,
+  { text, cursorOffset }: Insertion,
 ): void {
   const { state } = view;
   const changes = state.changes(place.ranges.map(({ from, to }) => ({ from, to, insert: text })));
@@ -97,7 +102,27 @@ export function insertAnswer(
   });
 }
 
-/** Gives the text the focus again, unless a field inside the editor has it. */
-export function returnFocus(view: EditorView): void {
+/**
+ * Inserts in place of a selection what the page answers, as soon as it does. A page that answers
+ * nothing has told the user why.
+ */
+export async function insertAnswer<Answer>(
+  view: EditorView,
+  selection: EditorSelection,
+  ask: () => Promise<Answer | null> | Answer | null,
+  insertionOf: (answer: Answer, place: EditorSelection) => Insertion | null,
+): Promise<void> {
+  const takePlace = keepPlace(view, selection);
+  let answer: Answer | null = null;
+  try {
+    answer = await ask();
+  } catch {
+    // The page reports its own failures.
+  }
+  const place = await takePlace();
+  if (!place) return;
+  const insertion = answer ? insertionOf(answer, place) : null;
+  if (insertion) insertAt(view, place, insertion);
+  // A field inside the editor may have the focus by now.
   if (!view.dom.contains(view.root.activeElement)) view.focus();
 }

@@ -1,8 +1,8 @@
-import type { EditorSelection, Extension, Text } from '@codemirror/state';
+import type { Extension, Text } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import type { TextRange } from '../../types/source-lines.js';
-import { insertAnswer, keepPlace, returnFocus } from './late-insertion.js';
+import { insertAnswer, type Insertion } from './late-insertion.js';
 import { hasLiveSelection } from './live-selection.js';
 import { isProse } from './prose.js';
 
@@ -34,24 +34,7 @@ export function pastedImageInsertionText(doc: Text, { from, to }: TextRange, tag
   return before + tag + after;
 }
 
-/** Inserts what the page answers; when it answers nothing it has told the user why. */
-async function pasteAnswer(
-  view: EditorView,
-  ask: () => Promise<string> | string,
-  textAt: (answer: string, place: EditorSelection) => string,
-): Promise<void> {
-  const takePlace = keepPlace(view, view.state.selection);
-  let answer = '';
-  try {
-    answer = await ask();
-  } catch {
-    // The page reports its own failures.
-  }
-  const place = await takePlace();
-  if (!place) return;
-  if (answer) insertAnswer(view, place, textAt(answer, place));
-  returnFocus(view);
-}
+const withCursorBehind = (text: string): Insertion => ({ text, cursorOffset: text.length });
 
 /** Has the page store pasted images, and make links of pasted addresses. */
 export function pasteThroughPage({
@@ -64,10 +47,11 @@ export function pasteThroughPage({
       if (state.readOnly || hasLiveSelection(state)) return false;
       const image = clipboardImageFile(clipboardData);
       if (image && onPasteImage) {
-        void pasteAnswer(
+        void insertAnswer(
           view,
+          state.selection,
           () => onPasteImage(image),
-          (tag, { main }) => pastedImageInsertionText(view.state.doc, main, tag),
+          (tag, { main }) => withCursorBehind(pastedImageInsertionText(view.state.doc, main, tag)),
         );
         return true;
       }
@@ -75,10 +59,11 @@ export function pasteThroughPage({
       const text = pastedTextLinkCandidate(clipboardData?.getData('text/plain') ?? '');
       if (!text || !onPasteText || !isProse(state, main.from)) return false;
       const selectedText = state.sliceDoc(main.from, main.to);
-      void pasteAnswer(
+      void insertAnswer(
         view,
+        state.selection,
         () => onPasteText(text, { selectedText }),
-        (link) => link,
+        withCursorBehind,
       );
       return true;
     },

@@ -7,7 +7,7 @@ import type {
   SlashCommandAnswer,
   SourceEditorOptions,
 } from '../../types/source-editor.js';
-import { insertAnswer, keepPlace, returnFocus } from './late-insertion.js';
+import { insertAnswer, type Insertion } from './late-insertion.js';
 import { isProse } from './prose.js';
 import { SOURCE_EDITOR_SLASH_MESSAGES } from './slash-messages.js';
 import {
@@ -58,12 +58,6 @@ const DEFINITIONS: readonly Definition[] = [
 
 interface LocalizedCommand extends SlashCommand {
   readonly template?: (today: string) => string;
-}
-
-interface Insertion {
-  readonly text: string;
-  /** From the start of the text. */
-  readonly cursorOffset: number;
 }
 
 export function slashCommandsForLocale(locale: LanguageTag): readonly LocalizedCommand[] {
@@ -117,26 +111,19 @@ async function insertionFor(
 }
 
 /** Replaces the typed command by what it stands for, unless somebody changed it meanwhile. */
-async function runSlashCommand(
+function runSlashCommand(
   view: EditorView,
   command: LocalizedCommand,
   typed: EditorSelection,
   options: SlashCommandOptions,
 ): Promise<void> {
   closeCompletion(view);
-  const takePlace = keepPlace(view, typed);
-  let insertion: Insertion | null = null;
-  try {
-    insertion = await insertionFor(command, options);
-  } catch {
-    // The page reports its own failures.
-  }
-  const place = await takePlace();
-  if (!place) return;
-  if (insertion && !place.main.empty) {
-    insertAnswer(view, place, insertion.text, insertion.cursorOffset);
-  }
-  returnFocus(view);
+  return insertAnswer(
+    view,
+    typed,
+    () => insertionFor(command, options),
+    (insertion, { main }) => (main.empty ? null : insertion),
+  );
 }
 
 function matches({ label, title, description, detail }: SlashCommand, query: string): boolean {

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, readFile, rename, rm, stat, unlink } from 'node:fs/promises';
+import { closeSync, fsync, mkdirSync, openSync, statSync, writeFileSync } from 'node:fs';
+import { open, readdir, readFile, rename, rm, unlink } from 'node:fs/promises';
 import path from 'node:path';
+import { promisify } from 'node:util';
 import { textProperty } from './external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from './file-changes.js';
 import { isProcessAlive } from './process-alive.js';
@@ -11,6 +13,8 @@ import { ifAvailable, isExistingEntry } from './repository/paths.js';
 
 /** Longer than any change takes; a process with the same number is another one by then. */
 const LONGEST_CHANGE_MS = 30_000;
+
+const flushToDisk = promisify(fsync);
 
 /** Files that change together: one may move, and then others get a new text. */
 export interface ChangePlan {
@@ -41,10 +45,6 @@ function journalFolder(repoRoot: string): string {
   return path.join(worktreeGitFolder(repoRoot), 'corvane-changes');
 }
 
-async function modificationTime(file: string): Promise<number> {
-  return (await stat(file)).mtimeMs;
-}
-
 /**
  * Carries out a plan that is written down first: when the process or the machine stops in the
  * middle, `finishInterruptedChanges` does the rest, so that no text stays half written.
@@ -67,15 +67,16 @@ export async function withJournal<Result>(
 /**
  * Answers null where nobody may write in Git's folder; people can still save there. On a full disk
  * it fails before any file is touched: some file systems could not even bring the old text back.
+ * Every save waits for it, so only the disk itself is waited for in the background.
  */
 async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string | null> {
   const { move } = plan;
   const relative = (file: string) => path.relative(repoRoot, file);
-  const changes = await readAll(plan.changes, async ({ file, earlier, content }) => ({
+  const changes = plan.changes.map(({ file, earlier, content }) => ({
     file: relative(file),
     earlier,
     content,
-    mtimeMs: await modificationTime(file === move?.to ? move.from : file),
+    mtimeMs: statSync(file === move?.to ? move.from : file).mtimeMs,
   }));
   const entry: JournalEntry = {
     move: move ? { from: relative(move.from), to: relative(move.to) } : null,
@@ -84,15 +85,13 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
   const folder = journalFolder(repoRoot);
   const journal = path.join(folder, `${process.pid}-${randomUUID()}.json`);
   try {
-    await mkdir(folder).catch((error: unknown) => {
-      if (!isExistingEntry(error)) throw error;
-    });
-    const handle = await open(journal, 'wx');
+    makeFolder(folder);
+    const descriptor = openSync(journal, 'wx');
     try {
-      await handle.writeFile(journalBytes(entry));
-      await handle.sync();
+      writeFileSync(descriptor, journalBytes(entry));
+      await flushToDisk(descriptor);
     } finally {
-      await handle.close();
+      closeSync(descriptor);
     }
     return journal;
   } catch (error) {
@@ -100,6 +99,14 @@ async function writeJournal(repoRoot: string, plan: ChangePlan): Promise<string 
     // A rename may change more text than one journal can hold.
     if (isForbiddenPlace(error) || error instanceof RangeError) return null;
     throw error;
+  }
+}
+
+function makeFolder(folder: string): void {
+  try {
+    mkdirSync(folder);
+  } catch (error) {
+    if (!isExistingEntry(error)) throw error;
   }
 }
 

@@ -15,7 +15,7 @@ import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { createQueue, queueWrite } from '../write-queue.js';
 import { hashSource } from './document-status.js';
-import { decodeDocument, type DocumentText, readDocumentText } from './document-text.js';
+import { decodeDocument } from './document-text.js';
 
 interface WriteDocumentOptions {
   readonly beforeWrite: BeforeWrite;
@@ -57,29 +57,28 @@ async function saveDocument(
   if (baseHash !== undefined && typeof baseHash !== 'string') {
     throw new HttpStatusError(400, 'baseHash must be a string');
   }
-  const requireReplaceable = ({ text, isExact }: DocumentText) => {
+  /** What the file holds, where this save may replace it. */
+  const readReplaceable = () => {
+    const earlier = readFileSync(absolutePath);
+    const { text, isExact } = decodeDocument(earlier);
     if (!isExact) throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
     const sourceHash = hashSource(text);
     // The text that is sent may be there already: the answer to an earlier save can get lost.
-    if (baseHash === undefined || baseHash === sourceHash || text === source) return;
+    if (baseHash === undefined || baseHash === sourceHash || text === source) return earlier;
     const message = localizedServerMessage(locale, 'documentChanged');
     const details = { source: text, sourceHash };
     throw new HttpStatusError(409, message, 'document_changed', { details });
   };
-  requireReplaceable(await readDocumentText(absolutePath));
-
+  let earlier = await queueWrite(absolutePath, async () => readReplaceable());
   await beforeWrite();
+  const content = Buffer.from(source);
+  const replace = () => {
+    const change = { file: absolutePath, earlier, content };
+    return withJournal(repo.root, { changes: [change] }, async () => overwriteFile(change));
+  };
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
-    let isWritten = false;
     // Another program may write between a look at the file and the next.
-    while (!isWritten) {
-      const earlier = readFileSync(absolutePath);
-      requireReplaceable(decodeDocument(earlier));
-      const change = { file: absolutePath, earlier, content: Buffer.from(source) };
-      isWritten = await withJournal(repo.root, { changes: [change] }, async () =>
-        overwriteFile(change),
-      );
-    }
+    while (!(await replace())) earlier = readReplaceable();
     return stat(absolutePath);
   });
   return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };

@@ -1,5 +1,4 @@
 import type { IncomingMessage } from 'node:http';
-import { buffer } from 'node:stream/consumers';
 import { isJsonObject, type JsonObject } from '../../content/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 
@@ -8,12 +7,19 @@ function isJsonRequest(request: IncomingMessage): boolean {
   return mediaType.trim().toLowerCase() === 'application/json';
 }
 
+/** Piece by piece: what Node has for it copies in the background, and every save would wait. */
+async function readText(request: IncomingMessage): Promise<string> {
+  const pieces: Buffer[] = [];
+  for await (const piece of request) pieces.push(piece);
+  return Buffer.concat(pieces).toString('utf8');
+}
+
 /** The body of a request; a foreign page cannot send JSON without asking the browser first. */
 export async function readJsonRequest(request: IncomingMessage): Promise<unknown> {
   if (!isJsonRequest(request)) {
     throw new HttpStatusError(415, 'JSON request body must use application/json.');
   }
-  const text = (await buffer(request)).toString('utf8');
+  const text = await readText(request);
   return text === '' ? {} : JSON.parse(text);
 }
 

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { type Stats, statSync } from 'node:fs';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
@@ -20,6 +20,14 @@ async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
   }
 }
 
+function configStatus(commonDir: string): Stats | null {
+  try {
+    return statSync(path.join(commonDir, 'config'));
+  } catch {
+    return null;
+  }
+}
+
 /** The record with the branch, head and code-host root that its worktree has now. */
 export type RuntimeBranchReader = (repo: RepositoryInfo) => Promise<RepositoryInfo>;
 
@@ -30,9 +38,7 @@ export function createRuntimeBranchReader(): RuntimeBranchReader {
 
   /** The remote can only change together with the repository's configuration file. */
   async function readBlobRoot(repo: RepositoryInfo, ref: string): Promise<string | null> {
-    const config = repo.commonDir
-      ? await stat(path.join(repo.commonDir, 'config')).catch(() => null)
-      : null;
+    const config = repo.commonDir && configStatus(repo.commonDir);
     const key = config ? [ref, config.mtimeMs, config.size].join('\0') : '';
     if (key === '' || key !== lastBlobRoot.key) {
       lastBlobRoot = { key, value: githubBlobRoot(repo.root, ref) };

@@ -181,7 +181,8 @@ function createCountingClient(
   /** What is recorded while the files are read. */
   let pending: readonly Change[] = [];
   let checkpointTimer: ReturnType<typeof setTimeout> | undefined;
-  let lastWrite: Promise<unknown> = Promise.resolve();
+  let lastWrite = Promise.resolve();
+  let lastWritten: TelemetryStore | null = null;
 
   const switchOff = () => {
     isOff = true;
@@ -194,10 +195,13 @@ function createCountingClient(
     clearTimeout(checkpointTimer);
     checkpointTimer = undefined;
     const current = store;
-    const write = lastWrite.then(() => writeStoreFiles(userDataDir, current));
-    lastWrite = write.catch(() => undefined);
+    // A quit asks more than once, and waits for the disk each time.
+    if (current !== lastWritten) {
+      lastWritten = current;
+      lastWrite = lastWrite.then(() => writeStoreFiles(userDataDir, current));
+    }
     try {
-      await write;
+      await lastWrite;
       return true;
     } catch {
       switchOff();

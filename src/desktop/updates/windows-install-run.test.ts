@@ -49,6 +49,7 @@ test('an installation takes the lock, gives it to the new app, and ends', async 
   expect(lock).toEqual(['lockInstance', 'unlockInstance', 'exit']);
   expect(shell.calls.at(-1)).toEqual(['exit', 0]);
   expect(await readFile(plan.installed.stateFile, 'utf8')).toContain('3.0.2');
+  expect(shell.createdWindows[0]?.close()).toBe(false);
 });
 
 test.each([

@@ -74,6 +74,8 @@ async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow
     height: 320,
     fixed: true,
   });
+  // A key could close it, and a Windows that shuts down would end the installation halfway.
+  window.onClose(() => false);
   const { version, status: mode } = plan;
   await window.page.load(
     htmlDataUrl(windowsInstallProgressHtml({ version, mode, language: desktopLanguage() })),

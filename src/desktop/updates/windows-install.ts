@@ -65,12 +65,19 @@ async function copyPackage(
   { sourceRoot, installed, stagingRoot, previousRoot }: WindowsInstallPlan,
   system: InstallSystem,
 ): Promise<void> {
+  const copy = `${stagingRoot}.partial`;
   await system.makeFolder(installed.installParent);
-  await system.remove(stagingRoot);
+  for (const rest of [stagingRoot, copy]) await system.remove(rest);
   // Where no app is in place, an installation that was cut short has left the only one there.
   if (system.exists(installed.installRoot)) await system.remove(previousRoot);
-  await system.copyFolder(sourceRoot, stagingRoot);
-  for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(stagingRoot, name));
+  try {
+    await system.copyFolder(sourceRoot, copy);
+    for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(copy, name));
+    // Waits for antivirus programs that look at the new files: later no app would be in place meanwhile.
+    await system.move(copy, stagingRoot);
+  } finally {
+    await quietly(system.remove(copy));
+  }
 }
 
 async function restorePreviousApp(

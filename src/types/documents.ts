@@ -9,6 +9,8 @@ export interface MarkdownRenderOptions {
   /** Id of the repository, for the addresses that links become. */
   readonly currentRepo?: string | undefined;
   readonly locale?: string | null | undefined;
+  /** Changes the address under which the page loads a file of the repository. */
+  readonly assetAddress?: (address: string) => string;
   /** Blocks only say their lines, for a page that makes the buttons of those it shows. */
   readonly withoutLineButtons?: boolean;
 }

@@ -5,6 +5,7 @@ import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { followPictures } from '../document/changed-pictures.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
@@ -22,7 +23,7 @@ export function resetStatusPolling(): void {
     // Of a document that takes longer to load, each look would drop the answer to the one before.
     if (isChecking) return;
     isChecking = true;
-    await checkDocumentStatus().catch(ignoreFailure);
+    await Promise.all([checkDocumentStatus(), followPictures()]).catch(ignoreFailure);
     isChecking = false;
   }, STATUS_INTERVAL_MS);
 }

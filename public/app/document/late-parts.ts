@@ -1,7 +1,7 @@
 // Pictures, diagrams and datasets are drawn later than the text around them, and move it then. What
 // the page has drawn before in a document is taken over as it stands: nothing blinks, nothing jumps.
 import type { MarkdownDocumentPayload } from '../../../src/types/documents.js';
-import { state } from '../core/state.js';
+import { freshPictureAddress } from '../core/picture-address.js';
 
 const LATE_PARTS = 'img, [data-mermaid-diagram], [data-mdx-dataset-view]';
 const REMEMBERED_DOCUMENTS = 10;
@@ -32,15 +32,10 @@ function isDrawn(element: HTMLElement): boolean {
   return element.querySelector('.mdx-component, [data-mermaid-canvas] svg') !== null;
 }
 
-/**
- * The browser would show a picture as it was when it first loaded it; so its address gets a key that
- * is new with every opening of the document.
- */
 function stampPicture(element: HTMLElement): void {
   const source = element.getAttribute('src') ?? '';
-  const stamp = Math.round(performance.timeOrigin) + state.documentNavigationRequestId;
-  if (!source.startsWith('/raw?')) return;
-  element.setAttribute('src', source.replace(/\?(?:v=\d+&)?/, `?v=${stamp}&`));
+  const address = freshPictureAddress(source);
+  if (address !== source) element.setAttribute('src', address);
 }
 
 /** Shows pictures as they are on disk now, where the document around them has not changed. */

@@ -8,6 +8,7 @@ import type {
 } from '../../../src/types/source-editor.js';
 import { canEditDocumentData } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
+import { freshPictureAddress } from '../core/picture-address.js';
 import { state } from '../core/state.js';
 
 type ImageAttributes = Readonly<Record<string, string | undefined>>;
@@ -55,7 +56,12 @@ export function preloadEditor(): void {
 
 function documentRenderOptions(): MarkdownRenderOptions {
   const { currentDocument, currentFile, currentRepo, locale } = state;
-  return { currentFile: currentDocument?.path ?? currentFile, currentRepo, locale };
+  return {
+    currentFile: currentDocument?.path ?? currentFile,
+    currentRepo,
+    locale,
+    assetAddress: freshPictureAddress,
+  };
 }
 
 /** Makes the editor, unless there is one. */

@@ -35,7 +35,7 @@ export function sanitizeCorvaneDocumentDestination(destination: string): string 
 /** The address that the page opens for a link or an image source of a document. */
 export function transformDestination(
   rawDestination: string,
-  { currentFile, currentRepo }: MarkdownRenderOptions,
+  { currentFile, currentRepo, assetAddress = (address) => address }: MarkdownRenderOptions,
   kind: 'link' | 'asset',
 ): string {
   const destination = rawDestination.trim();
@@ -49,7 +49,8 @@ export function transformDestination(
   if (file === null) return destination;
   const route = kind === 'link' && isDocumentPath(file) ? '/' : '/raw';
   const fragment = suffix.includes('#') ? suffix.slice(suffix.indexOf('#')) : '';
-  return `${route}?${queryOf(currentRepo, file)}${fragment}`;
+  const address = `${route}?${queryOf(currentRepo, file)}${fragment}`;
+  return kind === 'asset' ? assetAddress(address) : address;
 }
 
 export function repositoryLinks(markdown: MarkdownIt, { options }: RenderEnvironment): void {

@@ -21,6 +21,8 @@ export interface DocumentState {
   documentNavigationRequestId: number;
   /** Counts the refreshes, so that the answer to an older one is dropped. */
   documentRefreshId: number;
+  /** Counts how often pictures of an open document were found to be others. */
+  pictureChanges: number;
   mode: ViewMode;
   /** What of the shown document is unpublished. */
   documentChangeModel: DocumentChangeModel;
@@ -60,6 +62,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     goneFile: '',
     documentNavigationRequestId: 0,
     documentRefreshId: 0,
+    pictureChanges: 0,
     mode: canEdit ? savedMode : 'preview',
     documentChangeModel: emptyDocumentChangeModel(),
     showDeletedChanges: false,

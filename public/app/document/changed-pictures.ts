@@ -1,0 +1,38 @@
+// Charts and screenshots are often made anew by another program while their document is open.
+import type { DocumentStatus } from '../../../src/types/documents.js';
+import { previewPane } from '../core/elements.js';
+import { apiUrl, requestJson } from '../core/requests.js';
+import { state } from '../core/state.js';
+import { refreshPictures } from './late-parts.js';
+
+/** When the files of pictures were changed, as far as the page has looked. */
+const knownTimes = new Map<string, number>();
+
+function filesInSight(): Set<string> {
+  const { top, bottom } = previewPane.getBoundingClientRect();
+  const files = new Set<string>();
+  for (const picture of previewPane.querySelectorAll('img[src^="/raw?"]')) {
+    const place = picture.getBoundingClientRect();
+    const isInSight = place.width > 0 && place.bottom > top && place.top < bottom;
+    const query = picture.getAttribute('src')?.split('?')[1];
+    const file = isInSight && new URLSearchParams(query).get('file');
+    if (file) files.add(file);
+  }
+  return files;
+}
+
+async function hasChanged(file: string): Promise<boolean> {
+  const answer = await requestJson<DocumentStatus>(apiUrl('/api/document-status', { file }));
+  const time = answer.ok ? answer.data.mtimeMs : 0;
+  const known = knownTimes.get(file);
+  knownTimes.set(file, time);
+  return known !== undefined && known !== time;
+}
+
+/** Looks at the files of the pictures in sight, and shows all pictures anew when one has changed. */
+export async function followPictures(): Promise<void> {
+  const changes = await Promise.all([...filesInSight()].map(hasChanged));
+  if (!changes.includes(true)) return;
+  state.pictureChanges += 1;
+  refreshPictures(previewPane);
+}

@@ -1,4 +1,8 @@
+import { CHART_TYPES as LIVE_MDX_CHART_TYPES } from '../../content/mdx-lite/chart-model.js';
+import { DECISION_STATUSES as LIVE_MDX_DECISION_STATUSES } from '../../content/mdx-lite/status-words.js';
 import type { MdxLiteAttributes } from '../../content/mdx-lite/syntax.js';
+
+export { LIVE_MDX_CHART_TYPES, LIVE_MDX_DECISION_STATUSES };
 
 interface ControlOfAttribute {
   readonly id: string;
@@ -25,22 +29,6 @@ export interface LiveMdxToolbarSelect extends ControlOfAttribute {
 
 /** What a component's toolbar can change about how the component looks. */
 export type LiveMdxToolbarControl = LiveMdxToolbarToggle | LiveMdxToolbarSelect;
-
-export const LIVE_MDX_CHART_TYPES = [
-  'line',
-  'bar',
-  'grouped-bar',
-  'stacked-bar',
-  'combo',
-  'combo-dual-axis',
-] as const;
-
-export const LIVE_MDX_DECISION_STATUSES = [
-  'accepted',
-  'proposed',
-  'rejected',
-  'superseded',
-] as const;
 
 const wordOf = (value = ''): string => value.trim().toLowerCase();
 

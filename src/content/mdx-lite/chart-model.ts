@@ -4,7 +4,7 @@ import { MAX_LABEL_LENGTH, MAX_SERIES, maxChartRows } from './bounds.js';
 import { listAttribute, type Cell, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
-const CHART_TYPES = [
+export const CHART_TYPES = [
   'line',
   'bar',
   'grouped-bar',

@@ -29,9 +29,11 @@ export function normalizeFlowType(text: string): FlowNodeType {
   return 'action';
 }
 
+export const DECISION_STATUSES = ['accepted', 'proposed', 'rejected', 'superseded'] as const;
+
 /** The empty text when the decision has no status. */
 export function normalizeDecisionStatus(text: string): string {
   const word = wordOf(text);
-  if (word === '' || /^(accepted|proposed|rejected|superseded)$/.test(word)) return word;
+  if (word === '' || DECISION_STATUSES.some((status) => status === word)) return word;
   return /^(done|complete|completed)$/.test(word) ? 'accepted' : 'default';
 }

@@ -137,9 +137,12 @@ export interface SourceEditor {
     value: string,
     options?: { readonly preserveSelection?: boolean; readonly highlightChanges?: boolean },
   ): void;
+  /** The document has another path from here on: undo and an open table cell stay. */
+  keepDocument(): void;
   focus(): void;
   hasFocus(): boolean;
   selectedText(): string;
+  selectedRange(): TextRange;
   selectText(range: TextRange): void;
   findMatches(query: string): TextRange[];
   setSearchMatches(

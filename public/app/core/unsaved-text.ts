@@ -86,6 +86,7 @@ export function moveShownDocument(fromPath: string, toPath: string): void {
   state.currentDocument = { ...currentDocument, path: toPath };
   state.currentFile = toPath;
   state.editorPath = toPath;
+  state.sourceEditor?.keepDocument();
   if (unsavedText?.path !== fromPath) return;
   state.unsavedText = { ...unsavedText, path: toPath, url: documentUrl(toPath) };
 }

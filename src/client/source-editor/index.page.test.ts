@@ -32,7 +32,8 @@ describe('undo', () => {
     editor.focus();
     await userEvent.keyboard('{Control>}{End}{/Control}!');
     editor.setValue('zero\r\none\r\ntwo!', { preserveSelection: true });
-    path = 'a.mdx';
+    path = 'b.md';
+    editor.keepDocument();
     editor.setValue('zero\none\ntwo!');
     await undo();
     expect(editor.getValue()).toBe('zero\none\ntwo');

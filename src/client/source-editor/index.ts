@@ -8,7 +8,7 @@ import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
-import { editedDocument, waitingPlaces } from './late-insertion.js';
+import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { adjustCurrentListItemIndent } from './list-indent.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
 import {
@@ -78,11 +78,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
   let isEditable = true;
 
   const isEditing = () => mode === 'source' || mode === 'live';
-  /** Each worktree has its own README. A document stays the same when it becomes an ".mdx" one. */
+  /** Each worktree has its own README. */
   const nameDocument = () => {
     const { currentRepo = '' } = options.getRenderOptions?.() ?? {};
-    const path = options.getDocumentPath?.() ?? '';
-    return `${currentRepo}:${path.replace(/\.mdx$/i, '.md')}`;
+    return `${currentRepo}:${options.getDocumentPath?.() ?? ''}`;
   };
 
   const editorOfInteractions = {
@@ -138,7 +137,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       themeSlot.of(editorThemeExtensions(theme)),
       liveSlot.of(liveExtensions()),
       editableSlot.of(editableExtensions()),
-      editedDocument.of(() => (isEditing() ? nameDocument() : null)),
+      isDocumentEdited.of(isEditing),
       waitingPlaces,
       autocompletion({
         override: [slashCommandCompletionSource({ ...options, locale })],
@@ -194,6 +193,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     ...places,
     getValue: () => view.state.doc.toString(),
     setValue: loading.setValue,
+    keepDocument: loading.keepDocument,
     setDocumentChangeBaseline({ source = '', available = false, showDeletions = false } = {}) {
       const config = { available, baselineSource: source, showDeletions, locale: locale ?? 'en' };
       view.dispatch({ effects: documentChangesEffect.of(config) });
@@ -209,6 +209,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       return view.state.sliceDoc(from, to);
     },
 
+    selectedRange() {
+      const { from, to } = view.state.selection.main;
+      return { from, to };
+    },
     selectText({ from, to }) {
       view.dispatch({ selection: { anchor: from, head: to } });
     },

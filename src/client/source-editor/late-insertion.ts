@@ -2,9 +2,9 @@ import { Annotation, EditorSelection, Facet, StateEffect } from '@codemirror/sta
 import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 
-/** Names the document that is being edited; null while none is. */
-export const editedDocument = Facet.define<() => string | null, () => string | null>({
-  combine: ([name = () => '']) => name,
+/** Whether a document is being edited. */
+export const isDocumentEdited = Facet.define<() => boolean, () => boolean>({
+  combine: ([isEdited = () => true]) => isEdited,
 });
 
 /** Text that the user asked for, unlike keys that are typed while something else is selected. */
@@ -48,9 +48,7 @@ function keepPlace(
   view: EditorView,
   selection: EditorSelection,
 ): () => Promise<EditorSelection | null> {
-  const nameDocument = view.state.facet(editedDocument);
   const textOf = ({ from, to }: TextRange) => view.state.sliceDoc(from, to);
-  const documentName = nameDocument();
   const texts = selection.ranges.map(textOf);
   const place: WaitingPlace = { selection };
   const places = view.plugin(waitingPlaces)?.places;
@@ -58,11 +56,11 @@ function keepPlace(
 
   return async () => {
     // While others write, their text would take the place of the answer.
-    while (place.selection && view.state.readOnly) {
+    while (place.selection && (view.state.readOnly || view.dom.closest('[inert]'))) {
       await new Promise((resolve) => setTimeout(resolve, LOCK_CHECK_MS));
     }
     places?.delete(place);
-    if (!place.selection || documentName === null || nameDocument() !== documentName) return null;
+    if (!place.selection || !view.state.facet(isDocumentEdited)()) return null;
     const { ranges, mainIndex } = place.selection;
     return EditorSelection.create(
       ranges.map((range, index) =>

@@ -56,6 +56,11 @@ async function pasteSlowly() {
   paste(page, '', picture);
   return {
     ...page,
+    rename: (nextPath: string) => {
+      path = nextPath;
+      page.editor.keepDocument();
+      page.editor.setValue(page.editor.getValue());
+    },
     open: (nextPath: string, text: string) => {
       path = nextPath;
       page.editor.setValue(text);
@@ -68,9 +73,9 @@ async function pasteSlowly() {
 }
 
 test('a late answer goes where it was asked for, and leaves the cursor alone', async () => {
-  const { editor, view, open, answer } = await pasteSlowly();
+  const { editor, view, rename, answer } = await pasteSlowly();
   view.dispatch({ changes: { from: 0, insert: 'zero\n' } });
-  open('a.mdx', editor.getValue());
+  rename('b.md');
   await userEvent.keyboard('{Control>}{End}{/Control}!');
   await answer();
   await userEvent.keyboard('?');

@@ -22,7 +22,7 @@ interface TextLoadingOptions {
   readonly nameDocument: () => string;
 }
 
-interface TextLoading extends Pick<SourceEditor, 'setValue'> {
+interface TextLoading extends Pick<SourceEditor, 'setValue' | 'keepDocument'> {
   /** Whether a change of the text is the page's own. */
   readonly isUnderWay: () => boolean;
   readonly stop: () => void;
@@ -82,6 +82,9 @@ export function loadTexts({
       if (!isSameDocument) table.clearSelection({ commit: false });
       replaceText(text, isSameDocument, highlightChanges);
       if (!isSameDocument) startNewHistory(view);
+    },
+    keepDocument() {
+      loadedDocument = nameDocument();
     },
     isUnderWay: () => isUnderWay,
     stop: () => clearTimeout(highlightTimer),

@@ -27,5 +27,9 @@ test('after an update the page restarts its server, and what is typed meanwhile 
   await restarting;
   await page.keyboard.type(' and after');
   await reloaded;
-  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toBe('# Notes before and after\n');
+  const text = () => readFile(path.join(root, 'README.md'), 'utf8');
+  expect(await text()).toBe('# Notes before and after\n');
+  await page.waitForFunction(() => document.activeElement?.matches('.cm-content'));
+  await page.keyboard.type('!');
+  await expect.poll(text).toBe('# Notes before and after!\n');
 });

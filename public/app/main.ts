@@ -15,6 +15,7 @@ import { offerSaving } from './actions/save-for-app.js';
 import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
 import { setMode } from './actions/set-mode.js';
+import { resumeWriting } from './actions/writing/resume-writing.js';
 import { showStartupError } from './actions/show-no-document.js';
 import { documentUrl } from './core/current-document.js';
 import { elements } from './core/elements.js';
@@ -88,5 +89,6 @@ completeWorkbenchStartup({
   loadingElement: elements.workbenchLoading,
 });
 focusRestoredTreeItem();
+resumeWriting().catch(() => undefined);
 guardPageHistory();
 if (state.canEdit) requestIdleCallback(preloadEditor);

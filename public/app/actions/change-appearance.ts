@@ -19,6 +19,7 @@ import {
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
 import { resetRemoteSyncPolling } from './publishing/remote-check.js';
+import { reloadPage } from './writing/resume-writing.js';
 import { saveAllThatIsTyped } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
@@ -50,7 +51,7 @@ async function reloadInOtherLanguage(): Promise<void> {
     return;
   }
   flushWorkbenchSessionPreference();
-  window.location.reload();
+  reloadPage();
 }
 
 /** The user saved the settings of the desktop app. Another language needs another page. */

@@ -5,6 +5,7 @@ import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
+import { reloadPage } from './writing/resume-writing.js';
 import { saveAllThatIsTyped } from './writing/save.js';
 
 const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
@@ -48,7 +49,7 @@ async function restartToolAfterUpdate(): Promise<void> {
     await waitForToolRestart();
     // People type on while the server starts.
     await saveAllThatIsTyped();
-    window.location.reload();
+    reloadPage();
   } catch {
     state.toolRestartInFlight = false;
     showCopyToast(t('toast.toolUpdateFailed'));

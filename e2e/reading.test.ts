@@ -84,7 +84,7 @@ test('a link leads to a heading, also where the page has an element of its name'
   const text = 'Text.\n\n'.repeat(60);
   const { page } = await openWorkbench({
     files: {
-      'README.md': '# Team notes\n\n[tree](a.md#file-tree)\n',
+      'README.md': '# Team notes\n\n[tree](a.md#file-tree), [blank line](a.md#L124)\n',
       'a.md': `# A\n\n[again](#filetree)\n\n${text}## File tree\n\n${text}`,
     },
   });
@@ -104,6 +104,10 @@ test('a link leads to a heading, also where the page has an element of its name'
   // Both places are in the history of one document.
   await page.click('#history-back');
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
+  // The line above the heading has no number to scroll to.
+  await page.click('text=blank line');
+  await page.waitForSelector('#document-content h2');
+  expect(await distance()).toBeLessThan(150);
 });
 
 test('tabs open beside each other, close, and come back with the next visit', async () => {

@@ -1,6 +1,6 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import { shouldReplaceDocumentHtml } from '../../document-refresh.js';
-import { parseLineHash } from '../../line-selection.js';
+import { parseLineHash, sortedLines } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
@@ -23,6 +23,7 @@ import {
 } from '../document/line-selection.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { holdPlace, placeToKeep } from '../document/scroll.js';
+import { scrollPreviewToSourceLine } from '../document/source-places.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
@@ -42,9 +43,18 @@ interface DisplayOptions {
   readonly highlightEditorChanges?: boolean;
 }
 
+/** Shows what the document's address points at; answers whether it has that. */
+function showAddressedPlace(hash: string): boolean {
+  if (showSelectedLines() || showFragment(hash)) return true;
+  // A blank line has no number in the rendered document.
+  const [line] = sortedLines(state.selectedLines);
+  if (line !== undefined) scrollPreviewToSourceLine(line);
+  return line !== undefined;
+}
+
 /** Where the reader left the document; one that was not read yet opens where its address points. */
 function showPlace(scrollTop: number, hash: string): void {
-  if (scrollTop > 0 || !(showSelectedLines() || showFragment(hash))) holdPlace(scrollTop);
+  if (scrollTop > 0 || !showAddressedPlace(hash)) holdPlace(scrollTop);
   showPlaceInEditor(hash);
 }
 
@@ -98,6 +108,6 @@ export function applyDocumentData(
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   refreshDocumentSearch();
-  followLiveToolbar();
+  if (previousDocument) followLiveToolbar(previousDocument, documentData);
   persistWorkbenchSession();
 }

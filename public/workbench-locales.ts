@@ -545,6 +545,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'toast.openedGitHub': ['Opened GitHub', '已打开 GitHub'],
   'toast.openGitHubFailed': ['Could not open the GitHub link', '无法打开 GitHub 链接'],
   'toast.notEditable': ['The current document is not editable', '当前文档不可编辑'],
+  'toast.lineChanged': [
+    'The line changed meanwhile, so your change was not made.',
+    '此行已有其他改动，因此未写入你的修改。',
+  ],
   'toast.savingImage': ['Saving image', '正在保存图片'],
   'toast.imageInserted': ['Image inserted', '已插入图片'],
 
@@ -730,6 +734,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Enter a URL for an external link. A blank title uses the URL.',
     '输入外部链接的网址。标题留空时以网址作为标题。',
   ],
+  'link.readingTitle': ['Reading the page title…', '正在读取网页标题…'],
   'link.invalidUrl': ['The link URL is invalid', '链接网址无效'],
   'link.editTitle': ['Edit link', '编辑链接'],
   'link.editHelp': [

@@ -45,10 +45,15 @@ export interface DocumentTarget {
 async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
   if (!path) return null;
   const requestId = state.documentNavigationRequestId;
-  const answer = await restUntil(requestJson<DocumentPayload>(documentUrl(path)));
-  if (answer.ok) return answer.data;
   // A later load has its own answer to show.
-  if (requestId !== state.documentNavigationRequestId) return null;
+  const isLatest = () => requestId === state.documentNavigationRequestId;
+  const request = requestJson<DocumentPayload>(documentUrl(path)).catch((error: unknown) => {
+    if (isLatest()) showCopyToast(t('error.noServer'));
+    throw error;
+  });
+  const answer = await restUntil(request);
+  if (answer.ok) return answer.data;
+  if (!isLatest()) return null;
   const isMissing = answer.status === 404;
   if (isMissing) state.goneFile = path;
   const { error: message } = answer;

@@ -11,7 +11,7 @@ import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/reques
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { AppDialogResult } from '../../core/state/frame.js';
-import { showCopyToast } from '../../core/toast.js';
+import { showCopyToast, showToastWhile } from '../../core/toast.js';
 
 interface LinkFields {
   readonly title: string;
@@ -86,7 +86,11 @@ export async function askForExternalLink(url: string, selectedText = ''): Promis
   const request = currentDocumentRequest();
   const address = url.trim();
   const chosenTitle = selectedText.trim();
-  const titleValue = chosenTitle || (isWebAddress(address) ? await externalLinkTitle(address) : '');
+  const titleValue =
+    chosenTitle ||
+    (isWebAddress(address)
+      ? await showToastWhile(t('link.readingTitle'), externalLinkTitle(address))
+      : '');
   if (!isCurrentDocumentRequest(request)) return '';
   const { confirmed, values } = await showLinkFieldsDialog({
     title: t('link.externalTitle'),

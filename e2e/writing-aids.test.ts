@@ -121,18 +121,21 @@ test('source and preview scroll together, and selected lines go with their text'
   const heading = (line: number) => `[data-source-start="${line}"]`;
   const scroll = (selector: string, top: number) =>
     page.locator(selector).evaluate((element, by) => element.scrollBy(0, by), top);
+  // What one side has moved on the other would else hide the next scroll there.
+  const comeFromOtherSide = () =>
+    page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
 
   await page.locator(heading(81)).evaluate((element) => element.scrollIntoView());
   await page.click('#mode-source');
   await page.waitForSelector('.cm-line:has-text("Part 20")');
+  await comeFromOtherSide();
   await scroll('.cm-scroller', 1e6);
   await page.waitForFunction(() => {
     const { scrollTop, clientHeight, scrollHeight } =
       document.querySelector('#document-content') ?? document.body;
     return scrollTop + clientHeight > scrollHeight - 2;
   });
-  // Whoever scrolls needs a moment to come from one side to the other.
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  await comeFromOtherSide();
   await page.locator(heading(41)).evaluate((element) => element.scrollIntoView());
   await page.waitForSelector('.cm-line:has-text("Part 10")');
 
@@ -182,6 +185,9 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.click('[data-image-action="caption"]');
   await page.waitForSelector('#app-dialog:not([hidden])');
   await page.keyboard.type('One');
+  // The picture moves down while somebody writes about it.
+  await write('plan.md', (await text()).replace('# Plan', '# Plan\n\nNew.'));
+  await page.waitForSelector('.cm-line:has-text("New.")');
   await page.keyboard.press('Enter');
   await expect
     .poll(text)
@@ -210,6 +216,7 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await write('plan.md', (await text()).replace('ann', 'eve'));
   await page.waitForSelector('.cm-live-frontmatter-value:has-text("eve")');
   await page.keyboard.press('Enter');
+  expect(await page.textContent('#copy-toast')).toContain('your change was not made');
   await page.click('[data-live-frontmatter-key="type"]');
   await page.click('[data-frontmatter-field-action="add"]');
   await page.click('#app-dialog-confirm');

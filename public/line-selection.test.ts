@@ -91,6 +91,7 @@ test.each([
   ['a\nb\nc', 'a\nB\nc', [2, 3], [2, 3]],
   ['a\nb\nc', 'a\nc', [2, 3], [2]],
   ['a\n\n\nb', 'a\n\nb', [4], [3]],
+  ['a\nb\nc\nd', 'new\na\nb\nc\nD', [2, 4], [3, 5]],
 ])('when %j becomes %j, the selected lines %j are %j', (before, after, lines, moved) => {
   expect(linesAfterEdit(lines, before, after)).toEqual(moved);
 });

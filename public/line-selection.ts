@@ -1,4 +1,5 @@
 import type { SourceLine, SourceLineRange } from '../src/types/source-lines.js';
+import { hunksBetween } from './document-changes.js';
 
 /** Numbers a document's lines as its gutter does; a final line break starts no further line. */
 export function sourceLinesFromMarkdown(source: string): SourceLine[] {
@@ -81,17 +82,13 @@ export function selectionForSourceRange({
 
 /** The selected lines after an edit: each stays with its text, and goes with it. */
 export function linesAfterEdit(lines: Iterable<number>, before: string, after: string): number[] {
-  const [oldLines, newLines] = [before.split('\n'), after.split('\n')];
-  const shorter = Math.min(oldLines.length, newLines.length);
-  let start = 0;
-  while (start < shorter && oldLines[start] === newLines[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && oldLines.at(-1 - end) === newLines.at(-1 - end)) end += 1;
-  const added = newLines.length - oldLines.length;
+  const hunks = hunksBetween(before.split('\n'), after.split('\n'));
   return [...lines].flatMap((line) => {
-    if (line <= start) return line;
-    if (line > oldLines.length - end) return line + added;
-    return line <= newLines.length - end ? line : [];
+    const hunk = hunks.findLast(({ beforeStart }) => beforeStart < line);
+    if (!hunk) return line;
+    if (line > hunk.beforeEnd) return line + hunk.afterEnd - hunk.beforeEnd;
+    const moved = line + hunk.afterStart - hunk.beforeStart;
+    return moved <= hunk.afterEnd ? moved : [];
   });
 }
 

@@ -1,6 +1,8 @@
 // Which document the page shows, and whose answers count.
+import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { SourceLine } from '../../../src/types/source-lines.js';
-import { hashFromLines, sourceLinesFromMarkdown } from '../../line-selection.js';
+import { withLineFeeds } from '../../document-changes.js';
+import { hashFromLines, linesAfterEdit, sourceLinesFromMarkdown } from '../../line-selection.js';
 import { apiUrl } from './requests.js';
 import { state } from './state.js';
 
@@ -48,6 +50,18 @@ export function shownSourceLines(): readonly SourceLine[] {
   if (!currentDocument) return [];
   const source = currentDocument.kind === 'markdown' ? currentDocument.source : undefined;
   return source === undefined ? currentDocument.sourceLines : sourceLinesFromMarkdown(source);
+}
+
+/** Where lines of a document stand in a newer text of it. */
+export function linesInNewerText(
+  lines: Iterable<number>,
+  before: DocumentPayload,
+  after: DocumentPayload,
+): number[] {
+  const [oldText = '', newText = ''] = [before, after].map((document) =>
+    document.kind === 'markdown' ? withLineFeeds(document.source ?? '') : '',
+  );
+  return linesAfterEdit(lines, oldText, newText);
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

@@ -1,6 +1,5 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
-import { withLineFeeds } from '../../document-changes.js';
-import { linesAfterEdit } from '../../line-selection.js';
+import { linesInNewerText } from '../core/current-document.js';
 import { elements, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { layOutThrough, showLineNumbers } from './gradual-layout.js';
@@ -23,10 +22,7 @@ export function setSelectedLines(lines: readonly number[]): void {
  */
 export function moveSelectedLines(before: DocumentPayload, after: DocumentPayload): boolean {
   if (state.selectedLines.size === 0) return false;
-  const [oldText = '', newText = ''] = [before, after].map((document) =>
-    document.kind === 'markdown' ? withLineFeeds(document.source ?? '') : '',
-  );
-  const lines = linesAfterEdit(state.selectedLines, oldText, newText);
+  const lines = linesInNewerText(state.selectedLines, before, after);
   if (lines.join() === [...state.selectedLines].join()) return false;
   setSelectedLines(lines);
   return true;

@@ -75,18 +75,13 @@ function actionButton(action: string, label: string): HTMLButtonElement {
   return createElement('button', '', attributes, [label]);
 }
 
-/** Fills the toolbar for a field. A control that shows its value stays: somebody may be typing there. */
+/** Fills the toolbar for a field. */
 export function renderFrontmatterFieldPopover(key: string, writtenValue: string): void {
   const { frontmatterFieldPopover: toolbar } = elements;
   const definition = frontmatterFieldDefinition(key);
   const value = frontmatterEditorValue(writtenValue);
   const control = valueControl(definition, value);
   if (control) control.value = value;
-  const present = toolbar.querySelector<HTMLInputElement | HTMLSelectElement>(
-    `[data-frontmatter-field-value="${CSS.escape(key)}"]`,
-  );
-  if (present && present.value === value) return;
-
   const close = actionButton('close', '×');
   close.className = 'live-edit-toolbar-close';
   close.ariaLabel = t('action.close');
@@ -98,4 +93,13 @@ export function renderFrontmatterFieldPopover(key: string, writtenValue: string)
     actionButton('delete', t('action.delete')),
     close,
   );
+}
+
+/** Shows a new value. A control that has it already stays: somebody may be typing there. */
+export function showFrontmatterFieldValue(key: string, writtenValue: string): void {
+  const control = elements.frontmatterFieldPopover.querySelector<
+    HTMLInputElement | HTMLSelectElement
+  >('[data-frontmatter-field-value]');
+  if (control?.value === frontmatterEditorValue(writtenValue)) return;
+  renderFrontmatterFieldPopover(key, writtenValue);
 }

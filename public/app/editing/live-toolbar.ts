@@ -1,8 +1,12 @@
 // One toolbar at a time stands above what was clicked in the document: an image, a link or a field of
 // the frontmatter.
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import { linesInNewerText } from '../core/current-document.js';
 import { elements, previewPane } from '../core/elements.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import type { LiveEditTarget } from '../core/state/editing.js';
+import { showCopyToast } from '../core/toast.js';
 
 const EDGE_DISTANCE = 12;
 const ANCHOR_DISTANCE = 8;
@@ -102,12 +106,20 @@ export function isTargetThere(target: LiveEditTarget): boolean {
   return state.liveEditTarget === target && sourceLineText(target.line) === target.lineText;
 }
 
-/** After a change of the text: the toolbar goes when its line has another text or place. */
-export function followLiveToolbar(): void {
+/** After a change of the text: the toolbar goes with its line, until that has another text. */
+export function followLiveToolbar(before: DocumentPayload, after: DocumentPayload): void {
   const { liveEditTarget: target } = state;
   if (!target) return;
+  target.line = linesInNewerText([target.line], before, after)[0] ?? NaN;
   if (isTargetThere(target)) positionInNextFrame();
   else closeLiveToolbar();
+}
+
+/** The same for who asked the writer for words, who hears it when these have no place any more. */
+export function isTargetStillThere(target: LiveEditTarget): boolean {
+  const isThere = isTargetThere(target);
+  if (!isThere) showCopyToast(t('toast.lineChanged'));
+  return isThere;
 }
 
 /** Replaces the line of a target that is there; the toolbar goes on with the new one. */

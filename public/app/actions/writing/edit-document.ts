@@ -13,8 +13,10 @@ export function scheduleSourceSync(text: string): void {
   recordEdit(text);
   postponeRemoteMergeForEdit();
   const after = state.currentDocument;
-  if (before && after && moveSelectedLines(before, after)) updateLineSelectionUi();
-  followLiveToolbar();
+  if (before && after) {
+    if (moveSelectedLines(before, after)) updateLineSelectionUi();
+    followLiveToolbar(before, after);
+  }
   refreshDocumentSearch();
   scheduleSave();
 }

@@ -18,9 +18,11 @@ import {
   frontmatterFieldDefinition,
   frontmatterProfileFields,
   renderFrontmatterFieldPopover,
+  showFrontmatterFieldValue,
 } from '../../editing/frontmatter-toolbar.js';
 import {
   closeLiveToolbar,
+  isTargetStillThere,
   isTargetThere,
   openLiveToolbar,
   rewriteTarget,
@@ -62,7 +64,9 @@ export function updateActiveFrontmatterFieldValue(value: string): void {
   const { start, end } = frontmatterFieldLines(state.sourceEditor.getValue(), target.line);
   deleteLines(start + 1, end);
   if (!rewriteTarget(target, { ...target, lineText, value: value.trim() })) return;
-  renderFrontmatterFieldPopover(target.key, value);
+  // There is nothing left to press that the toolbar could stand above.
+  if (value.trim() === '') closeLiveToolbar();
+  else showFrontmatterFieldValue(target.key, value);
   recordTelemetryFeature('editing.frontmatter', { action: 'edit', result: 'success' });
   showCopyToast(t('frontmatter.updated'));
 }
@@ -76,7 +80,8 @@ export async function editActiveFrontmatterField(): Promise<void> {
     fields: [dialogFieldForFrontmatterValue(frontmatterFieldDefinition(key), value)],
     confirmText: t('action.save'),
   });
-  if (confirmed && isTargetThere(target)) updateActiveFrontmatterFieldValue(values['value'] ?? '');
+  if (!confirmed || !isTargetStillThere(target)) return;
+  updateActiveFrontmatterFieldValue(values['value'] ?? '');
 }
 
 export function deleteActiveFrontmatterField(): void {

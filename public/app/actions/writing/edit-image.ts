@@ -7,7 +7,7 @@ import { showCopyToast } from '../../core/toast.js';
 import { loadEditorScript } from '../../editing/editor-host.js';
 import { showImageLine } from '../../editing/image-toolbar.js';
 import {
-  isTargetThere,
+  isTargetStillThere,
   openLiveToolbar,
   rewriteTarget,
   sourceLineText,
@@ -43,7 +43,7 @@ export async function editActiveImage(action: ImageLineAction): Promise<void> {
   const attributes = script.imageLineAttributes(target.lineText);
   const caption =
     action === 'caption' ? await askForCaption(attributes?.['data-caption'] ?? '') : '';
-  if (caption === null || !isTargetThere(target)) return;
+  if (caption === null || !isTargetStillThere(target)) return;
   const lineText = script.imageLineForAction(target.lineText, action, { caption });
   if (lineText === '' || lineText === target.lineText) return;
   if (!rewriteTarget(target, { ...target, lineText })) return;

@@ -13,7 +13,7 @@ import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { lineOfFragment } from '../../document/source-places.js';
 import {
-  isTargetThere,
+  isTargetStillThere,
   openLiveToolbar,
   rewriteTarget,
   sourceLineText,
@@ -71,7 +71,7 @@ export async function editActiveLiveLink(): Promise<void> {
     title !== '' && newAddress === address
       ? { text: writtenLink(title, '').text, href: link.href }
       : await linkFromFields(title, newAddress);
-  if (!next || !isTargetThere(target)) return;
+  if (!next || !isTargetStillThere(target)) return;
   const { from } = link;
   const textTo = from + 1 + next.text.length;
   const destinationTo = textTo + 2 + next.href.length;

@@ -26,7 +26,8 @@ export interface UnsavedText {
 }
 
 interface LiveEditPlace {
-  readonly line: number;
+  /** Another one when lines come or go above it. */
+  line: number;
   /** The whole line, to see whether somebody else changed it. */
   readonly lineText: string;
   /** As it was clicked; null, or no longer in the page, once it was drawn anew. */

@@ -150,10 +150,13 @@ test('source and preview scroll together, and selected lines go with their text'
 
 const RULES = { types: ['decision', 'note'], basicFields: ['owner', 'last_updated'] };
 
+const pictureFile = (width: number) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="100"></svg>`;
+
 const TOOLBAR_FILES = {
   'docs/frontmatter-rules.json': JSON.stringify(RULES),
   'docs/guide.md': '# Guide\n\n## Setup\n',
-  'a.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="100"></svg>',
+  'a.svg': pictureFile(600),
   'plan.md': [
     '---\ntype: >\n  plan\nowner: ann\n---\n\n# Plan\n',
     'See [it](docs/guide.md#setup "Hint"), [bad](javascript:document.title=1) and more.\n',
@@ -226,6 +229,20 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.focus('[data-frontmatter-field-value="last_updated"]');
   await page.keyboard.type('05062027');
   await expect.poll(text).toContain('owner: eve\nlast_updated: 2027-05-06\n---\n');
+
+  // Another program draws the picture anew, and the writer comes back to the page.
+  const comeBack = async () => {
+    const looking = page.waitForResponse(/document-status.*a\.svg/);
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await looking;
+  };
+  await comeBack();
+  await write('a.svg', pictureFile(300));
+  await comeBack();
+  const picture = page.locator('.cm-live-block-preview [data-tessen-image]').first();
+  await expect
+    .poll(() => picture.evaluate((element: HTMLImageElement) => element.naturalWidth))
+    .toBe(300);
 
   await page.click('.cm-live-link-text:has-text("guide")');
   await page.click('[data-link-action="open"]');

@@ -23,7 +23,7 @@ export function resetStatusPolling(): void {
     // Of a document that takes longer to load, each look would drop the answer to the one before.
     if (isChecking) return;
     isChecking = true;
-    await Promise.all([checkDocumentStatus(), followPictures()]).catch(ignoreFailure);
+    await lookAtFiles().catch(ignoreFailure);
     isChecking = false;
   }, STATUS_INTERVAL_MS);
 }
@@ -46,7 +46,11 @@ export function resetDocumentWatch(): void {
 
 export function handleWatchVisibilityChange(): void {
   resetDocumentWatch();
-  if (!document.hidden) checkDocumentStatus().catch(ignoreFailure);
+  if (!document.hidden) lookAtFiles().catch(ignoreFailure);
+}
+
+async function lookAtFiles(): Promise<void> {
+  await Promise.all([checkDocumentStatus(), followPictures()]);
 }
 
 /** Takes over what a status tells of the repository; answers whether the document's datasets moved. */

@@ -239,9 +239,9 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await comeBack();
   await write('a.svg', pictureFile(300));
   await comeBack();
-  const picture = page.locator('.cm-live-block-preview [data-tessen-image]').first();
+  const drawn = page.locator('.cm-live-block-preview [data-tessen-image]').first();
   await expect
-    .poll(() => picture.evaluate((element: HTMLImageElement) => element.naturalWidth))
+    .poll(() => drawn.evaluate((element: HTMLImageElement) => element.naturalWidth))
     .toBe(300);
 
   await page.click('.cm-live-link-text:has-text("guide")');

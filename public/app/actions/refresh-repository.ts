@@ -32,6 +32,16 @@ import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
 const GIT_STATUS_REFRESH_DELAY_MS = 800;
 
+/** When the questions were asked whose answers the page shows. */
+const shownAnswers = { tree: 0, gitStatus: 0 };
+
+/** Both are asked for again and again, and a later question may have its answer before. */
+function isNews(kind: keyof typeof shownAnswers, askedAt: number): boolean {
+  const isLatest = askedAt >= shownAnswers[kind];
+  if (isLatest) shownAnswers[kind] = askedAt;
+  return isLatest;
+}
+
 /** Asks the server which repository it serves. */
 export async function loadRepositories(): Promise<void> {
   const answer = await requestJson<RepositoryListPayload>(
@@ -81,12 +91,14 @@ export function refreshWorktreesOnWindowFocus(): void {
 export async function loadTree({
   force = false,
 }: { readonly force?: boolean } = {}): Promise<void> {
+  const askedAt = performance.now();
   const answer = await requestJson<FileTreePayload>(apiUrl('/api/tree'));
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
   if (!answer.ok) throw new Error('Unable to load repository tree');
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
+  if (!isNews('tree', askedAt)) return;
   const hasFewerFavorites = await pruneMissingSidebarFavorites(tree, answer.data.branch);
   const keys = answer.data.frontmatterAllowedKeys;
   const isSame = keys.join('\n') === state.frontmatterAllowedKeys.join('\n');
@@ -116,10 +128,11 @@ async function fetchGitStatus(): Promise<GitStatusPayload | null> {
 }
 
 export async function loadGitStatus(): Promise<void> {
-  const previousChanges = state.gitChanges;
+  const askedAt = performance.now();
   const status = state.canEdit ? await fetchGitStatus() : null;
+  const previousChanges = state.gitChanges;
   // Without an answer the changes still wait: nobody shall think that they were published.
-  if (status) {
+  if (status && isNews('gitStatus', askedAt)) {
     applyRepositoryStatus(status);
     enforceCurrentRepoEditCapability();
     showRecoveryNotes(status.recovery);

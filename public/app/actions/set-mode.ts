@@ -7,6 +7,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { refreshDocumentSearch } from '../document/find.js';
+import { isWritingElsewhere } from '../document/focus.js';
 import { endOutlineClickGuard } from '../document/outline.js';
 import { drawMode, isEditingModeName } from '../document/view-mode.js';
 import {
@@ -56,7 +57,8 @@ export function setMode(
   refreshDocumentSearch();
 }
 
-async function waitForEditor(focus: boolean): Promise<void> {
+async function waitForEditor(focusWanted: boolean): Promise<void> {
+  const { activeElement } = document;
   try {
     await ensureSourceEditor();
   } catch {
@@ -64,6 +66,7 @@ async function waitForEditor(focus: boolean): Promise<void> {
     setMode('preview', { persist: false, focus: false });
     return;
   }
+  const focus = focusWanted && !isWritingElsewhere(activeElement);
   // Document and mode may be others by now.
   if (isEditingModeName(state.mode)) setMode(state.mode, { persist: false, focus });
 }

@@ -5,7 +5,7 @@ import {
   removeDocumentTabPath,
 } from '../../document-tabs.js';
 import { state } from '../core/state.js';
-import { focusActiveDocumentSurface } from '../document/focus.js';
+import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
 import {
   applyDocumentTabState,
   captureActiveDocumentLocation,
@@ -37,11 +37,12 @@ export async function activateDocumentTabAndLoad(targetTabId: string): Promise<b
       : null;
   const target = activate()?.location;
   if (!target) return false;
+  const { activeElement } = document;
   if (targetTabId !== state.activeTabId || !isActiveDocumentShown()) {
     captureActiveDocumentLocation();
     if (!(await loadTabLocation(target, activate))) return false;
   }
-  focusActiveDocumentSurface();
+  if (!isWritingElsewhere(activeElement)) focusActiveDocumentSurface();
   return true;
 }
 

@@ -7,3 +7,12 @@ export function focusActiveDocumentSurface(): void {
   if (isEditingModeName(state.mode) && state.sourceEditor) state.sourceEditor.focus();
   else elements.documentContent.focus({ preventScroll: true });
 }
+
+/**
+ * Whether somebody writes in another field than the one that had the focus when a wait began. Their
+ * next letters must not go into the document.
+ */
+export function isWritingElsewhere(focusBefore: Element | null): boolean {
+  const { activeElement } = document;
+  return activeElement !== focusBefore && activeElement?.matches('input, textarea') === true;
+}

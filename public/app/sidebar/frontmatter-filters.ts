@@ -122,7 +122,7 @@ function popoverContent(): readonly HTMLElement[] {
   ];
 }
 
-export function renderFrontmatterFilterPopover(): void {
+function renderFrontmatterFilterPopover(): void {
   if (popover.hidden) return;
   popover.replaceChildren(...popoverContent());
   positionFrontmatterFilterPopover();
@@ -139,25 +139,33 @@ export async function toggleFrontmatterFilterPopover(): Promise<void> {
   await ensureFrontmatterFacets();
 }
 
+/** Counts the changes of the documents, so that an answer from before one is asked for anew. */
+let documentChanges = 0;
+
+async function loadFrontmatterFacets(): Promise<void> {
+  const changesBefore = documentChanges;
+  const answer = await requestJson<FrontmatterFacetsPayload>(apiUrl('/api/frontmatter-facets'));
+  if (!answer.ok) throw new Error('Unable to load frontmatter facets');
+  const { allowedKeys, facets, files } = answer.data;
+  state.frontmatterAllowedKeys = allowedKeys;
+  state.frontmatterFilters = normalizeFrontmatterFilters(state.frontmatterFilters, allowedKeys);
+  const isOutdated = changesBefore !== documentChanges;
+  state.frontmatterFacets = isOutdated ? null : facets;
+  state.frontmatterFiles = files;
+  renderFrontmatterFilterAvailability();
+  renderActiveFrontmatterFilters();
+  renderTree();
+  if (isOutdated) await loadFrontmatterFacets();
+}
+
 /** Asks for what the documents can be filtered by, once it is wanted. Rejects when that fails. */
-export async function ensureFrontmatterFacets({
-  force = false,
-}: { readonly force?: boolean } = {}): Promise<void> {
+export async function ensureFrontmatterFacets(): Promise<void> {
   if (state.frontmatterAllowedKeys.length === 0 || state.frontmatterFacetsLoading) return;
-  if (state.frontmatterFacets && !force) return;
+  if (state.frontmatterFacets) return;
   state.frontmatterFacetsLoading = true;
   renderFrontmatterFilterPopover();
   try {
-    const answer = await requestJson<FrontmatterFacetsPayload>(apiUrl('/api/frontmatter-facets'));
-    if (!answer.ok) throw new Error('Unable to load frontmatter facets');
-    const { allowedKeys, facets, files } = answer.data;
-    state.frontmatterAllowedKeys = allowedKeys;
-    state.frontmatterFilters = normalizeFrontmatterFilters(state.frontmatterFilters, allowedKeys);
-    state.frontmatterFacets = facets;
-    state.frontmatterFiles = files;
-    renderFrontmatterFilterAvailability();
-    renderActiveFrontmatterFilters();
-    renderTree();
+    await loadFrontmatterFacets();
   } finally {
     state.frontmatterFacetsLoading = false;
     renderFrontmatterFilterPopover();
@@ -166,10 +174,11 @@ export async function ensureFrontmatterFacets({
 
 /** The documents have changed: what they can be filtered by is asked for anew, where it is in use. */
 export function dropFrontmatterFacets(): void {
+  documentChanges += 1;
   state.frontmatterFacets = null;
   if (state.frontmatterFilters.length === 0 && state.filter === '') return;
   // Names and titles are searched all the same; the next search asks again.
-  ensureFrontmatterFacets({ force: true }).catch(() => undefined);
+  ensureFrontmatterFacets().catch(() => undefined);
 }
 
 function chooseValue(value: string): void {

@@ -2,7 +2,7 @@ import type { DocumentPayload } from '../../../../src/types/documents.js';
 import { withLineFeeds } from '../../../document-changes.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
-import { requestJson } from '../../core/requests.js';
+import { noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -45,7 +45,9 @@ async function askForVersion(fileText: string, ownText: string): Promise<'own' |
 export async function compareVersions(): Promise<void> {
   const { unsavedText } = state;
   if (!unsavedText) return;
-  const answer = await requestJson<DocumentPayload>(unsavedText.url);
+  const answer = await requestJson<DocumentPayload>(unsavedText.url).catch(
+    noAnswer(t('unsaved.noServer')),
+  );
   if (!answer.ok || answer.data.kind !== 'markdown') {
     showCopyToast(answer.ok ? t('error.load') : answer.error);
     return;

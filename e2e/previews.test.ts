@@ -19,6 +19,7 @@ test('every kind of file shows what is in it', async () => {
         '<h1>Framed</h1><script>try { parent.document.title = "reached" } catch {}</script>',
       'code.py': 'print("x")\n',
       'thing.bin': Buffer.from([0, 1, 2]),
+      'latin.md': Buffer.from('# Caf\u00e9\n', 'latin1'),
     },
   });
   await page.waitForFunction(
@@ -38,6 +39,10 @@ test('every kind of file shows what is in it', async () => {
     await page.click(`[data-tree-path="${file}"]`);
     await page.waitForSelector(`#document-content ${shown}`);
   }
+  await page.click('[data-tree-path="latin.md"]');
+  await page.waitForSelector('#document-content h1:has-text("Caf")');
+  // Where one document cannot be edited, others still can.
+  expect(await page.isEnabled('#document-new')).toBe(true);
   await page.click('[data-tree-path="thing.bin"]');
   await page.route('**/api/open-source?*', (route) => route.fulfill({ status: 500 }));
   await page.click('text=Open in system application');

@@ -1,4 +1,4 @@
-import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { DocumentPayload, DocumentStatus } from '../../../src/types/documents.js';
 import type { PublicRepository } from '../../../src/types/repository-payloads.js';
 import { state } from './state.js';
 
@@ -36,13 +36,6 @@ export function applyRepositoryStatus({ branch, detached, canEdit }: RepositoryS
 }
 
 /** Like any status, except that a file which nobody can edit says nothing about the repository. */
-export function applyDocumentStatus({
-  kind,
-  canEdit,
-  ...status
-}: RepositoryStatus & Pick<DocumentPayload, 'kind'>): void {
-  applyRepositoryStatus({
-    ...status,
-    canEdit: kind === 'markdown' && canEdit !== undefined ? canEdit : state.currentRepoCanEdit,
-  });
+export function applyDocumentStatus({ editable, canEdit, ...status }: DocumentStatus): void {
+  applyRepositoryStatus({ ...status, canEdit: editable ? canEdit : state.currentRepoCanEdit });
 }

@@ -33,8 +33,12 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
   await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(new URL(request.url()).pathname));
   await page.reload();
   await title('Plan');
+  // The page's first script asks early, under the address that the others look for.
+  expect(asked.filter((pathname) => pathname === '/api/document')).toHaveLength(1);
   const address = page.url();
   await page.evaluate(() => window.history.pushState({}, '', '/?file=README.md'));
   await page.goBack();

@@ -5,14 +5,14 @@ import {
   formatAgentContextMarkdown,
   removeAgentContextItem,
 } from '../../agent-context.js';
-import { writeClipboard } from '../core/clipboard.js';
+import { copyAndTell } from '../core/clipboard.js';
 import { shownSourceLines } from '../core/current-document.js';
 import { isMarkdownDocument, repositoryById } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { showSelectedLines } from '../document/line-selection.js';
+import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
 import { currentWorktree } from '../repository/worktrees.js';
 import {
   keepAgentContextItems,
@@ -54,8 +54,7 @@ async function locateItem(id: string): Promise<void> {
     showCopyToast(t('toast.sourceNotFound'));
     return;
   }
-  state.selectedLines = new Set(item.selectedLines);
-  state.selectionAnchor = item.selectedLines.at(-1) ?? null;
+  setSelectedLines(item.selectedLines);
   updateLineSelectionUi();
   showSelectedLines();
   renderAgentContext();
@@ -87,10 +86,6 @@ export function clearAgentContextItems(): void {
 export async function copyAgentContext(): Promise<void> {
   const { agentContextItems: items } = state;
   if (items.length === 0) return;
-  const isCopied = await writeClipboard(formatAgentContextMarkdown(items)).then(
-    () => true,
-    () => false,
-  );
   const { length: count } = items;
-  showCopyToast(isCopied ? t('toast.contextCopied', { count }) : t('toast.copyFailed'));
+  await copyAndTell(formatAgentContextMarkdown(items), t('toast.contextCopied', { count }));
 }

@@ -1,6 +1,6 @@
 // Where a file is found outside the workbench: other programs, the file manager, the code host.
 import { recordTelemetryFeature } from '../../telemetry.js';
-import { writeClipboard } from '../core/clipboard.js';
+import { copyAndTell } from '../core/clipboard.js';
 import { canEditCurrentRepo } from '../core/edit-right.js';
 import { apiUrl, postJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
@@ -22,11 +22,7 @@ export async function revealPathInFinder(path: string): Promise<void> {
 }
 
 export async function copyPathValue(path: string): Promise<void> {
-  const isCopied = await writeClipboard(path).then(
-    () => true,
-    () => false,
-  );
-  showCopyToast(t(isCopied ? 'toast.pathCopied' : 'toast.copyFailed'));
+  await copyAndTell(path, t('toast.pathCopied'));
 }
 
 export function openGithubUrl(githubUrl: string | null | undefined): void {

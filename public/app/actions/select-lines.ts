@@ -12,7 +12,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { lineCountBucket } from '../core/usage-buckets.js';
-import { drawLineSelection } from '../document/line-selection.js';
+import { drawLineSelection, setSelectedLines } from '../document/line-selection.js';
 import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import {
   applyDocumentTabState,
@@ -38,8 +38,7 @@ export function selectSourceRange(start: number, end: number, modifiers: ClickMo
 }
 
 export function clearLineSelection(): void {
-  state.selectedLines = new Set();
-  state.selectionAnchor = null;
+  setSelectedLines([]);
   updateLineSelectionUi();
 }
 

@@ -1,4 +1,6 @@
 import { escapeText } from '../../../src/content/html-escape.js';
+import { t } from './start-values.js';
+import { showCopyToast } from './toast.js';
 
 /** The way around browsers that refuse the clipboard to scripts. */
 function copyWithTextareaData(value: string, html = ''): boolean {
@@ -33,6 +35,12 @@ async function succeeds(write: Promise<void> | undefined): Promise<boolean> {
 export async function writeClipboard(value: string): Promise<void> {
   if (await succeeds(navigator.clipboard?.writeText(value))) return;
   if (!copyWithTextareaData(value)) throw new Error('Clipboard write failed');
+}
+
+/** Tells whether the text is on the clipboard now. */
+export async function copyAndTell(value: string, copiedMessage: string): Promise<void> {
+  const isCopied = await succeeds(writeClipboard(value));
+  showCopyToast(isCopied ? copiedMessage : t('toast.copyFailed'));
 }
 
 /** Copies an address that becomes a link with a text wherever rich text is pasted. */

@@ -6,6 +6,7 @@ import type { MenuEntry, MenuItem, MenuItemId } from './state/frame.js';
 import { hideUiTooltip, platformShortcutLabel } from './tooltips.js';
 
 const MARGIN = 8;
+const BELOW_BUTTON = 4;
 
 const { fileActionMenu: menu } = elements;
 
@@ -14,8 +15,7 @@ interface MenuPlace {
   readonly y: number;
   /** The menu ends at the point instead of beginning there. */
   readonly alignRight?: boolean;
-  /** Gets the focus back; else the element that has it now. */
-  readonly returnFocus?: Element | null;
+  readonly returnFocus: Element | null;
   /** The button that opened the menu and says so. */
   readonly opener?: HTMLElement;
 }
@@ -54,7 +54,7 @@ function menuButtons(): HTMLButtonElement[] {
 
 export function showFileActionMenu(
   entries: readonly MenuEntry[],
-  { x, y, alignRight = false, returnFocus = document.activeElement, opener }: MenuPlace,
+  { x, y, alignRight = false, returnFocus, opener }: MenuPlace,
 ): void {
   closeFileActionMenu({ restoreFocus: false });
   hideUiTooltip();
@@ -72,6 +72,12 @@ export function showFileActionMenu(
   menu.style.left = clamped(alignRight ? x - width : x, width, window.innerWidth);
   menu.style.top = clamped(y, height, window.innerHeight);
   menuButtons()[0]?.focus({ preventScroll: true });
+}
+
+export function showMenuBelow(opener: HTMLElement, entries: readonly MenuEntry[]): void {
+  const { right: x, bottom } = opener.getBoundingClientRect();
+  const y = bottom + BELOW_BUTTON;
+  showFileActionMenu(entries, { x, y, alignRight: true, returnFocus: opener, opener });
 }
 
 export function closeFileActionMenu({

@@ -67,7 +67,7 @@ export function toggleDeletedDocumentChanges(): void {
   refreshDocumentChangePresentation();
 }
 
-export function updateDocumentDeletionsToggle(): void {
+function updateDocumentDeletionsToggle(): void {
   const { hasDeletions } = state.documentChangeModel;
   const areShown = hasDeletions && state.showDeletedChanges;
   const label = t(areShown ? 'action.hideDeletedChanges' : 'action.showDeletedChanges');

@@ -11,7 +11,7 @@ import { elements } from '../core/elements.js';
 import { freshPictureAddress } from '../core/picture-address.js';
 import { state } from '../core/state.js';
 
-type ImageAttributes = Readonly<Record<string, string | undefined>>;
+export type ImageAttributes = Readonly<Record<string, string | undefined>>;
 
 interface EditorScript {
   readonly createSourceEditor: (options: SourceEditorOptions) => SourceEditor;

@@ -18,7 +18,7 @@ export function frontmatterFieldDefinition(key: string): FrontmatterFieldDescrip
 }
 
 /** A value without the quotation marks around it. */
-export function frontmatterEditorValue(value: string): string {
+function frontmatterEditorValue(value: string): string {
   const text = value.trim();
   return /^(["']).*\1$/s.test(text) && text.length > 1 ? text.slice(1, -1) : text;
 }

@@ -1,9 +1,8 @@
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import type { LiveEditTarget } from '../core/state/editing.js';
+import type { ImageAttributes } from './editor-host.js';
 import { targetElement } from './live-toolbar.js';
-
-type ImageAttributes = Readonly<Record<string, string | undefined>>;
 
 function showCaption(frame: Element, caption: string): void {
   const element = frame.querySelector('.tessen-image-caption');

@@ -1,9 +1,8 @@
-import { writeClipboard } from '../core/clipboard.js';
+import { copyAndTell } from '../core/clipboard.js';
 import { updatePageInert } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { showCopyToast } from '../core/toast.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 
 /** What any failed Git workflow may tell. */
@@ -84,9 +83,5 @@ export function handleGitSyncPanelBackdropClick({ target }: MouseEvent): void {
 }
 
 export async function copyGitSyncAgentPrompt(): Promise<void> {
-  const isCopied = await writeClipboard(elements.gitSyncAgentPrompt.value).then(
-    () => true,
-    () => false,
-  );
-  showCopyToast(t(isCopied ? 'toast.promptCopied' : 'toast.copyFailed'));
+  await copyAndTell(elements.gitSyncAgentPrompt.value, t('toast.promptCopied'));
 }

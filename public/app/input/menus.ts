@@ -3,7 +3,7 @@ import { githubFileUrl } from '../../file-actions.js';
 import { repositoryById } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
-import { showFileActionMenu } from '../core/menu.js';
+import { showFileActionMenu, showMenuBelow } from '../core/menu.js';
 import { isMarkdownPath, parentDirectoryPath } from '../core/paths.js';
 import { state } from '../core/state.js';
 import type { MenuEntry } from '../core/state/frame.js';
@@ -24,7 +24,6 @@ import {
   treeRowItem,
 } from './menu-items.js';
 
-const BELOW_BUTTON = 4;
 /** They are names for something else, which the file operations leave alone. */
 const IRREGULAR_KINDS = ['symlink', 'submodule', 'placeholder'];
 
@@ -127,17 +126,12 @@ export function showCurrentDocumentActionsMenu(): void {
   const { currentDocument } = state;
   if (!currentDocument) return;
   const { path, githubUrl } = currentDocument;
-  const opener = elements.documentActionsMore;
-  const { right, bottom } = opener.getBoundingClientRect();
-  showFileActionMenu(
-    [
-      treeRowItem(path),
-      fileManagerItem(path),
-      null,
-      githubItem(githubUrl),
-      copyPathItem(path),
-      systemItem(path),
-    ],
-    { x: right, y: bottom + BELOW_BUTTON, alignRight: true, returnFocus: opener, opener },
-  );
+  showMenuBelow(elements.documentActionsMore, [
+    treeRowItem(path),
+    fileManagerItem(path),
+    null,
+    githubItem(githubUrl),
+    copyPathItem(path),
+    systemItem(path),
+  ]);
 }

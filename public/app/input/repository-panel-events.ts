@@ -6,7 +6,7 @@ import {
 } from '../actions/choose-repository.js';
 import { openDesktopAction } from '../core/desktop-action.js';
 import { elements } from '../core/elements.js';
-import { showFileActionMenu } from '../core/menu.js';
+import { showMenuBelow } from '../core/menu.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import {
@@ -18,22 +18,16 @@ import {
   visiblePanelItems,
 } from '../repository/repository-panel.js';
 
-const BELOW_BUTTON = 4;
-
 function showRepositoryPanelActions(button: HTMLElement, repositoryId: string): void {
   const item = state.repositoryPanelItems.find(({ id }) => id === repositoryId);
   if (!item) return;
-  const { right, bottom } = button.getBoundingClientRect();
-  showFileActionMenu(
-    [
-      {
-        id: 'remove-repository',
-        label: t(item.current ? 'repository.removeCurrent' : 'repository.remove'),
-        run: () => openDesktopAction(repositoryPanelActionUrl('remove', repositoryId)),
-      },
-    ],
-    { x: right, y: bottom + BELOW_BUTTON, alignRight: true, returnFocus: button, opener: button },
-  );
+  showMenuBelow(button, [
+    {
+      id: 'remove-repository',
+      label: t(item.current ? 'repository.removeCurrent' : 'repository.remove'),
+      run: () => openDesktopAction(repositoryPanelActionUrl('remove', repositoryId)),
+    },
+  ]);
 }
 
 /** The press counts beside the panel: a click may also end there that began with dragging a row. */

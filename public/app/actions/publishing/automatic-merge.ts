@@ -162,7 +162,7 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
 }
 
 /** Writes a prepared merge into the files, unless it would change them under somebody's hands. */
-export async function applyPreparedAutomaticRemoteMerge(): Promise<void> {
+async function applyPreparedAutomaticRemoteMerge(): Promise<void> {
   const { remoteSyncPreparedMerge: held } = state;
   if (!held || state.remoteSyncOperation !== '') return;
   if (held.key !== currentRemoteAutoMergeKey()) {

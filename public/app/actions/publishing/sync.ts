@@ -82,7 +82,7 @@ async function showPublished(): Promise<void> {
 }
 
 /** Publishes everything that is saved here and not published yet. */
-export async function submitGitSync(): Promise<void> {
+async function submitGitSync(): Promise<void> {
   const { canRunPrimary, primaryAction } = currentRemoteSyncDecision();
   if (!canRunPrimary || primaryAction !== 'publish') return;
   discardPreparedAutomaticRemoteMerge();

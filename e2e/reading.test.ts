@@ -138,6 +138,8 @@ test('tabs open beside each other, close, and come back with the next visit', as
   await page.locator('.document-tab-close').click();
   await page.waitForSelector('#document-empty-state:visible');
   await expect.poll(() => page.locator('.tree-file.is-active').count()).toBe(0);
+  await page.reload();
+  await page.waitForSelector('#document-empty-state:visible');
 });
 
 test('going back leaves a document that was opened at one of its lines', async () => {
@@ -226,6 +228,12 @@ test('the outline follows the reader, and leads them', async () => {
   await expect.poll(() => active.textContent()).toBe('Part 40');
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
   await page.waitForFunction(() => !document.querySelector('.outline-link.is-active'));
+
+  await page.click('#mode-live');
+  await page.click('.outline-link:has-text("Part 2")');
+  await page.locator('.cm-content').hover({ position: { x: 300, y: 300 } });
+  await page.mouse.wheel(0, 1e5);
+  await page.waitForFunction(() => document.querySelector('#document-outline')?.scrollTop);
   await page.click('#document-outline-toggle');
   await expect.poll(() => page.locator('#document-outline').isVisible()).toBe(false);
 });

@@ -3,7 +3,7 @@ import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { applyAppearancePreferences } from './actions/change-appearance.js';
 import { resetTreePolling } from './actions/follow-repository.js';
 import { loadSidebarFavorites } from './actions/favorites.js';
-import { openFirstDocument } from './actions/open-first-document.js';
+import { openDocumentOfStart } from './actions/open-first-document.js';
 import {
   loadGitStatus,
   loadRepositories,
@@ -58,7 +58,7 @@ async function startWorkbench(): Promise<void> {
   await loadTree();
   // Git takes longest, and nobody needs it to read.
   const gitStatus = loadGitStatus();
-  await openFirstDocument();
+  await openDocumentOfStart();
   await gitStatus;
   if (!isTreeWhereLeft) scrollTreeToCurrentFile();
   setMode(state.mode, { persist: false, focus: false });

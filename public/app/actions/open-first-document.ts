@@ -20,6 +20,14 @@ async function loadWhereLeft(): Promise<boolean> {
   });
 }
 
+/** Whoever closed the last document finds none open when they come back. */
+export async function openDocumentOfStart(): Promise<void> {
+  const isLeftWithout =
+    state.currentFile === '' && Object.hasOwn(state.workbenchSessions, state.currentWorktreeId);
+  if (isLeftWithout) showNoDocumentSelected();
+  else await openFirstDocument();
+}
+
 /**
  * The document that the page begins with: the one asked for, else one of the last session's tabs,
  * else the first there is. Tabs of files that have gone close.

@@ -34,7 +34,7 @@ const CONTENT_NAVIGATION_KEYS: ReadonlySet<string> = new Set([
 const HEADING =
   /<div class="source-block"[^>]*><div class="source-block-content"><h([1-5]) id=.*?<\/h\1>/gs;
 
-const { documentBody, documentContent, documentOutline } = elements;
+const { documentBody, documentContent, documentOutline, sourceEditorPane } = elements;
 
 const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
@@ -258,8 +258,11 @@ export function handleOutlineClick({ target }: MouseEvent): void {
 /** The reader moves on in the document: the outline may follow again. */
 export function handleOutlineContentNavigationIntent(event: Event): void {
   const isOtherKey = event instanceof KeyboardEvent && !CONTENT_NAVIGATION_KEYS.has(event.key);
-  const isInContent = event.target instanceof Node && documentContent.contains(event.target);
-  if (isInContent && !isOtherKey) clickGuard.end();
+  const { target } = event;
+  const isInDocument =
+    target instanceof Node &&
+    [documentContent, sourceEditorPane].some((surface) => surface.contains(target));
+  if (isInDocument && !isOtherKey) clickGuard.end();
 }
 
 export function endOutlineClickGuard(): void {

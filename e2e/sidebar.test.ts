@@ -63,6 +63,26 @@ test('a long list of found files begins at the first, and stays where somebody o
   expect(await folder.evaluate((row) => row === document.activeElement)).toBe(true);
 });
 
+test('settings of the desktop app reach the tree, also when the page had heard of them', async () => {
+  const { page } = await openWorkbench({
+    files: { ...FILES, 'package.json': '{}' },
+    initScript: () => {
+      const get = () => ({ fileTreeMode: 'content' });
+      Object.defineProperty(window, 'CORVANE_DESKTOP_PREFERENCES', { get, set() {} });
+    },
+  });
+  const preferences = { fileTreeMode: 'all' };
+  await page.route('**/api/preferences?*', (route) => route.fulfill({ json: { preferences } }));
+  const answer = page.waitForResponse('**/api/preferences?*');
+  await page.press('#sidebar-resizer', 'ArrowRight');
+  await (await answer).finished();
+  expect(await page.locator('[data-tree-path="package.json"]').count()).toBe(0);
+  await page.evaluate((detail) => {
+    window.dispatchEvent(new CustomEvent('tessen-desktop-preferences', { detail }));
+  }, preferences);
+  await page.waitForSelector('[data-tree-path="package.json"]');
+});
+
 test('panes and colours are as the reader left them', async () => {
   const { page } = await openWorkbench({ files: FILES });
   await page.focus('#sidebar-resizer');

@@ -62,7 +62,7 @@ export function applyDesktopPreferences(preferences: DesktopPreferences): void {
     void reloadInOtherLanguage();
     return;
   }
-  const rebuildsTree = shouldRebuildFileTreeForPreferences(state.desktopPreferences, preferences);
+  const rebuildsTree = shouldRebuildFileTreeForPreferences(currentAppearance(), preferences);
   state.desktopPreferences = { ...preferences };
   applyAppearancePreferences(preferences);
   const { gitRemoteCheckIntervalMinutes } = normalizeUserPreferences(preferences);

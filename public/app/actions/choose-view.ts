@@ -13,7 +13,8 @@ import { renderTree } from '../sidebar/tree.js';
 export function setSidebarTab(value: SidebarTab): void {
   if (value === state.sidebarTab) return;
   // It may be about a row that goes.
-  closeFileActionMenu();
+  const hasFocus = elements.fileActionMenu.contains(document.activeElement);
+  closeFileActionMenu({ restoreFocus: hasFocus });
   state.sidebarTab = value;
   elements.fileTree.scrollTop = 0;
   restoreTreeDirectoryState();

@@ -79,7 +79,8 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
       activateTreeItem(item);
       break;
     case 'F2':
-      if (isRegularFile(item)) void promptRenameFile(item.dataset['treePath'] ?? '');
+      if (!isRegularFile(item)) return;
+      void promptRenameFile(item.dataset['treePath'] ?? '');
       break;
     default:
       return;

@@ -36,7 +36,7 @@ function visibleTree() {
     mode: isTreeTextSearchActive() ? 'all' : state.fileTreeMode,
     currentDocument: state.currentDocument,
     currentFile: state.currentFile,
-    searchMatchedPaths: favorites.map(({ path }) => path),
+    searchMatchedPaths: view === 'favorites' ? favorites.map(({ path }) => path) : [],
     gitChangedPaths: changedPaths,
     includePlaceholders: view === 'sync',
   });

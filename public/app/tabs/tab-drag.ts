@@ -1,6 +1,7 @@
 import { reorderDocumentTabs } from '../../document-tabs.js';
 import { elements } from '../core/elements.js';
 import { attachListDrag } from '../core/list-drag.js';
+import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { applyDocumentTabState } from './tab-state.js';
@@ -20,7 +21,10 @@ export function attachTabDrag(): void {
         const { left, right } = tab.getBoundingClientRect();
         return x >= left && x <= right;
       }),
-    onStart: hideUiTooltip,
+    onStart: () => {
+      hideUiTooltip();
+      closeFileActionMenu({ restoreFocus: false });
+    },
     onDrop: (sourceTabId, targetTabId, placement) => {
       const { documentTabs: tabs, activeTabId } = state;
       const reordered = reorderDocumentTabs({ tabs, sourceTabId, targetTabId, placement });

@@ -18,7 +18,7 @@ test('Gitâ€™s files tell branch and commit of each worktree, and where they donâ
   expect(readHeadFiles(linked)).toEqual({ branch: 'other', head: mainHead });
 
   await user.git('pack-refs', '--all');
-  expect(readHeadFiles(info)).toBeNull();
+  expect(readHeadFiles(info)).toEqual({ branch: 'team/draft', head });
   await user.git('switch', '--quiet', '--detach');
   expect(readHeadFiles(info)).toBeNull();
 });

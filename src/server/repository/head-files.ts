@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
 
@@ -6,8 +6,8 @@ export type HeadState = Pick<RepositoryInfo, 'branch' | 'head'>;
 
 /**
  * Branch and commit from Git's own files, in a fraction of the time that a Git process takes to
- * start. Null when they don't tell it plainly, as on a detached HEAD or with packed references. They
- * are tiny and every save waits for them: in the background they would take many times as long.
+ * start. Null when they don't tell it plainly, as on a detached HEAD. They are small and every save
+ * waits for them: in the background they would take many times as long.
  */
 export function readHeadFiles({
   root,
@@ -19,12 +19,21 @@ export function readHeadFiles({
     const name = readFileSync(path.join(gitFolder, 'HEAD'), 'utf8');
     const branch = /^ref: refs\/heads\/(.+)\n$/.exec(name)?.[1];
     if (branch === undefined) return null;
-    const commit = readFileSync(path.join(commonDir, 'refs/heads', branch), 'utf8');
+    const commit = readReference(commonDir, `refs/heads/${branch}`);
     const head = /^([0-9a-f]{40,64})\n$/.exec(commit)?.[1];
     return head === undefined ? null : { branch, head };
   } catch {
     return null;
   }
+}
+
+/** What Git wrote for it: a file of its own, or, since it last tidied up, a line in a common one. */
+function readReference(commonDir: string, name: string): string {
+  const file = path.join(commonDir, name);
+  if (existsSync(file)) return readFileSync(file, 'utf8');
+  const packed = readFileSync(path.join(commonDir, 'packed-refs'), 'utf8');
+  const end = packed.indexOf(` ${name}\n`);
+  return end < 0 ? '' : `${packed.slice(packed.lastIndexOf('\n', end) + 1, end)}\n`;
 }
 
 /** The folder itself, or for a linked worktree a file that names it. */

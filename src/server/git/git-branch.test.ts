@@ -12,7 +12,7 @@ import { useGitFixture } from './testing/use-git-fixture.js';
 
 test('a branch has an upstream only when the origin was seen to have it', async () => {
   const { user } = await useGitFixture();
-  const hasUpstream = () => hasUpstreamBranch({ repo: user }, runGitCommand);
+  const hasUpstream = () => hasUpstreamBranch(user, runGitCommand);
   expect(await hasUpstream()).toBe(true);
 
   await user.git('switch', '--quiet', '--create', 'draft');

@@ -97,12 +97,12 @@ export async function readCheckout(repo: Worktree, gitRunner: GitRunner): Promis
 }
 
 export async function hasUpstreamBranch(
-  { repo }: { readonly repo: Worktree },
+  { root }: Worktree,
   gitRunner: GitRunner,
 ): Promise<boolean> {
   const args = ['rev-parse', '--abbrev-ref', '--symbolic-full-name', '@{upstream}'];
   try {
-    return (await gitRunner(repo.root, args)).stdout.trim() !== '';
+    return (await gitRunner(root, args)).stdout.trim() !== '';
   } catch (error) {
     const output = isExternalCommandExit(error, 128) ? externalCommandOutput(error) : '';
     if (/no upstream configured|no (?:upstream|such) branch|unknown revision/i.test(output))
@@ -145,10 +145,10 @@ export function remoteCommitCounts(output: string): CommitCounts {
 
 /** Counts the commits that only HEAD has, and those that only the remembered remote branch has. */
 export async function compareWithRemote(
-  context: { readonly repo: Pick<RepositoryInfo, 'root' | 'branch'> },
+  repo: Pick<RepositoryInfo, 'root' | 'branch'>,
   gitRunner: GitRunner,
 ): Promise<CommitCounts> {
-  const range = `HEAD...${remoteBranchRef(context.repo.branch)}`;
+  const range = `HEAD...${remoteBranchRef(repo.branch)}`;
   const args = ['rev-list', '--left-right', '--count', range];
-  return remoteCommitCounts((await runStep(context, 'compare remote', gitRunner, args)).stdout);
+  return remoteCommitCounts((await runStep({ repo }, 'compare remote', gitRunner, args)).stdout);
 }

@@ -100,7 +100,7 @@ export async function inspectRemoteSync({
     const remote = await run('read remote', ['rev-parse', '--verify', remoteRef]);
     const remoteCommit = parseGitOid(remote, 'remote commit');
     if (head === '') return unavailable('check_failed', translate('error.noCommit', { branch }));
-    const counts = await compareWithRemote({ repo }, gitRunner);
+    const counts = await compareWithRemote(repo, gitRunner);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     // Both names of a renamed file: the one that disappears may be open.
     const difference = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', remoteRef, '--'];

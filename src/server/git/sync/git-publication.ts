@@ -61,7 +61,7 @@ export async function readRemotePosition(
   context: PublicationContext,
   gitRunner: GitRunner,
 ): Promise<RemotePosition> {
-  const counts = await compareWithRemote(context, gitRunner);
+  const counts = await compareWithRemote(context.repo, gitRunner);
   if (counts.ahead === 0) return { ...counts, holdsRemoved: false };
   const run = runnerAt('compare remote', gitRunner);
   return { ...counts, holdsRemoved: await holdsRemovedCommits(context, run) };

@@ -44,7 +44,7 @@ export async function publishCurrentBranch({
     }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);
     if (branch !== repo.branch) throw refusal('head changed', translate('error.headChanged'));
-    const hasUpstream = await hasUpstreamBranch(context, gitRunner);
+    const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
     const hasRemote = await fetchRemoteBranch(context, gitRunner);
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
     const isRewriting = remote !== null && remote.ahead > 0 && remote.behind > 0;

@@ -64,7 +64,7 @@ async function publish(run: SyncRun, commit: string, needsUpstream: boolean): Pr
 
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
   const { repo, gitRunner } = run;
-  const upstream = hasUpstreamBranch(run, gitRunner);
+  const upstream = hasUpstreamBranch(repo, gitRunner);
   const firstLook = captureSelection(run);
   // The preflight's failure tells more, and would leave this one to nobody.
   firstLook.catch(() => undefined);

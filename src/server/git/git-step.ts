@@ -38,7 +38,6 @@ export type GitStep =
   | 'status'
   | 'sync guard'
   | 'validate'
-  | 'verify merged workspace'
   | 'verify publication'
   | 'verify workspace'
   | 'workspace changed';

@@ -24,13 +24,8 @@ export async function showProgressPage(texts: Required<ProgressTexts>): Promise<
     }),
   });
   if (!(await showRepositoryTransitionView(texts))) {
-    // An empty window has nothing to cover: what comes next may be there before this page is.
-    const isEmpty = window.page.url() === '';
-    const loaded = window.page.load(progressPageUrl(texts));
-    if (!isEmpty) {
-      await loaded;
-      await window.page.nextPaint();
-    }
+    // Nobody waits for it: what comes next may be there before this page is.
+    void window.page.load(progressPageUrl(texts));
   }
   if (!window.destroyed()) window.set({ title: `${APP_NAME} - ${texts.title}` });
 }

@@ -30,6 +30,8 @@ export async function startDesktopCorvaneServer({
   ...hooks
 }: DesktopServerOptions): Promise<DesktopServerHandle> {
   if (!repoRoot) throw new Error('repoRoot is required to start Corvane desktop.');
+  // Loads while Git answers and the window comes up: the page's first question need not wait for it.
+  loadApiRoutes().catch(() => undefined);
   const initialFile = initialFilePath ? await resolveOpenablePath(repoRoot, initialFilePath) : null;
   const repository = await createRepositoryInfo(repoRoot, initialFile);
   const { id: repoId, worktreeId, defaultFile } = repository;
@@ -46,8 +48,6 @@ export async function startDesktopCorvaneServer({
     ...hooks,
   });
   const port = await listenWithFallback(server, wantedPort);
-  // Loads while the window comes up, so that the page's first question need not wait for it.
-  loadApiRoutes().catch(() => undefined);
   return {
     repoRoot: repository.root,
     host: LOCALHOST_HOST,

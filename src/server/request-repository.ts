@@ -12,21 +12,26 @@ export interface BranchState {
 }
 
 /**
- * The repository a request is about. It may also name its worktree: after a switch the old page
- * still lives for a moment and would save one worktree's text into the other.
+ * The repository a request is about, as it was when the server started. The request may also name
+ * its worktree: after a switch the old page still lives for a moment and would save one worktree's
+ * text into the other.
  */
-export async function requestRepository(
+export function servedRepository(
   { searchParams }: URL,
-  context: ServerContext,
-): Promise<RepositoryInfo> {
-  const { repository } = context;
+  { repository }: ServerContext,
+): RepositoryInfo {
   const id = searchParams.get('repo') || repository.id;
   const worktree = searchParams.get('worktree') || repository.worktreeId;
   if (id !== repository.id || worktree !== repository.worktreeId) {
     const asked = id === repository.id ? worktree : id;
     throw new HttpStatusError(404, `Repository is not available: ${asked}`);
   }
-  return context.withRuntimeBranch(repository);
+  return repository;
+}
+
+/** The repository a request is about, with the branch and head that it has now. */
+export async function requestRepository(url: URL, context: ServerContext): Promise<RepositoryInfo> {
+  return context.withRuntimeBranch(servedRepository(url, context));
 }
 
 export function documentFileFromRequest({ searchParams }: URL, repo: RepositoryInfo): string {

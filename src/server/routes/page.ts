@@ -4,7 +4,7 @@ import type { HealthPayload } from '../../types/tool-version.js';
 import { canEditRequest, requireLoopbackHost } from '../http/access-checks.js';
 import { sendHtml, sendJson } from '../http/answers.js';
 import { workbenchPage } from '../http/workbench-page.js';
-import { requestRepository } from '../request-repository.js';
+import { servedRepository } from '../request-repository.js';
 import { toolStatusPayload } from '../server-context.js';
 import type { RouteTable } from './route.js';
 
@@ -13,7 +13,7 @@ export const pageRoutes: RouteTable = {
   '/': async ({ request, response, url, context }) => {
     // The page's start values name the user's files.
     requireLoopbackHost(request);
-    const repo = await requestRepository(url, context);
+    const repo = servedRepository(url, context);
     const page = await workbenchPage({
       initialFile: context.initialFile,
       initialRepo: repo.id,

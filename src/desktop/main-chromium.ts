@@ -1,7 +1,12 @@
 import { createChromiumShell } from './shell/chromium/chromium-shell.js';
-import { startDesktop } from './start-up.js';
+import { chooseUserData } from './user-data.js';
 
 // One step that fails must not end the app with all that is open in it.
 process.on('unhandledRejection', (error) => console.error(error));
 
-startDesktop(createChromiumShell({ headless: process.argv.includes('--headless') }));
+const shell = createChromiumShell({ headless: process.argv.includes('--headless') });
+chooseUserData(shell);
+// Chromium takes longest to come up: it does while the app itself loads.
+if (shell.lockInstance()) shell.launch();
+const { startDesktop } = await import('./start-up.js');
+startDesktop(shell);

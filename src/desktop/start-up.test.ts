@@ -9,6 +9,7 @@ import { startDesktop } from './start-up.js';
 import { state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
 import { startApp } from './testing/running-app.js';
+import { chooseUserData } from './user-data.js';
 import { removeFolder } from '../server/testing/remove-folder.js';
 
 let folder = '';
@@ -30,6 +31,7 @@ function operations(shell: MemoryShell): readonly string[] {
 test('the lock belongs to the folder, and a second start changes nothing', () => {
   const shell = createMemoryShell({ folder });
   shell.answers.lockInstance = () => false;
+  chooseUserData(shell);
   startDesktop(shell);
   expect(operations(shell)).toEqual(['setPath', 'setPath', 'lockInstance', 'quit', 'exit']);
 });
@@ -69,6 +71,7 @@ test('a workbench that is ready first does not wait for the progress page', asyn
     if (!address.startsWith('data:')) return true;
     return page === shell.createdWindows[0]?.page ? new Promise(() => undefined) : false;
   };
+  chooseUserData(shell);
   startDesktop(shell);
   await expect.poll(() => state.isDesktopReady).toBe(true);
   expect(shell.createdWindows[0]?.page.url()).toBe(state.activeServer?.url);
@@ -80,6 +83,7 @@ test('damaged settings stop the start and stay as they are', async () => {
   await mkdir(userDataDir);
   await writeFile(desktopConfigPath(userDataDir), '{');
   const shell = createMemoryShell({ folder });
+  chooseUserData(shell);
   startDesktop(shell);
   await expect.poll(() => shell.calls).toContainEqual(['exit', 1]);
   const box = shell.calls.find(([operation]) => operation === 'errorBox');

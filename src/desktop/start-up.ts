@@ -31,14 +31,14 @@ import {
 } from './updates/windows-upkeep.js';
 import { installUpdateController } from './updates/wiring.js';
 import { registerDesktopProtocol } from './url-schemes.js';
-import { applyDevelopmentUserDataOverride, applyStableUserDataPath } from './user-data.js';
 import { createMainWindow } from './window.js';
 import { showWorkbenchAgain } from './workspace.js';
 
-/** Runs without a pause until the shell has its listeners: what comes early is not lost. */
+/**
+ * Starts the app on the user data that were chosen for it. Runs without a pause until the shell has
+ * its listeners: what comes early is not lost.
+ */
 export function startDesktop(shell: Shell): void {
-  applyStableUserDataPath(shell);
-  applyDevelopmentUserDataOverride(shell);
   beginState(shell);
   state.equipMainWindow = equipMainWindow;
   state.rebuildMenu = installMenu;

@@ -144,3 +144,9 @@ export function applyDevelopmentUserDataOverride(
   console.log(`[Corvane dev] Isolated userData/sessionData: ${userDataDir}`);
   return { applied: true, defaultDir, defaultSessionDir, userDataDir };
 }
+
+/** The first step of every start: all that is stored belongs to the folder, and the lock does too. */
+export function chooseUserData(shell: UserDataShell & Pick<Shell, 'argv'>): void {
+  applyStableUserDataPath(shell);
+  applyDevelopmentUserDataOverride(shell);
+}

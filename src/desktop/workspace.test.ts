@@ -14,6 +14,7 @@ import { desktopRepositoryPanelId } from './repository-panel.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { startDesktop } from './start-up.js';
 import { state } from './state.js';
+import { chooseUserData } from './user-data.js';
 import {
   chooseAndOpenRepository,
   closeCurrentRepository,
@@ -52,6 +53,7 @@ async function start(...args: readonly string[]): Promise<void> {
     if (script.includes('corvaneSaveEdits')) return saveProblem;
     return page.url().startsWith('http') && /is-workbench-loading|dispatchEvent/.test(script);
   };
+  chooseUserData(shell);
   startDesktop(shell);
   await expect.poll(() => state.isDesktopReady).toBe(true);
 }

@@ -3,6 +3,7 @@ import { createMemoryShell, type MemoryShell, type MemoryShellOptions } from '..
 import type { MessageBox } from '../shell/types.js';
 import { startDesktop } from '../start-up.js';
 import { state } from '../state.js';
+import { chooseUserData } from '../user-data.js';
 
 export interface RunningApp {
   readonly shell: MemoryShell;
@@ -35,6 +36,7 @@ export async function startApp(
     return choice === undefined ? cancelId : buttons.indexOf(choice);
   };
   shell.answers.run = (script) => script.includes('is-workbench-loading');
+  chooseUserData(shell);
   startDesktop(shell);
   for (const link of links) shell.tell('open-url', link);
   onTestFinished(async () => {

@@ -37,8 +37,15 @@ export interface ChromiumShellOptions {
   readonly headless?: boolean;
 }
 
+export interface ChromiumShell extends Shell {
+  /** Starts Chromium before the first window asks for it; the lock has to be held. */
+  readonly launch: () => void;
+}
+
 /** The app on Linux: its pages in windows of Chromium, its menu and dialogs in the terminal. */
-export function createChromiumShell({ headless = false }: ChromiumShellOptions = {}): Shell {
+export function createChromiumShell({
+  headless = false,
+}: ChromiumShellOptions = {}): ChromiumShell {
   const events = createListeners<ShellEvents>();
   const handlers = new Map<string, (from: Page, payload: unknown) => unknown>();
   const hideView = new WeakMap<ShellView, () => void>();
@@ -54,6 +61,11 @@ export function createChromiumShell({ headless = false }: ChromiumShellOptions =
   let mayQuit = () => true;
   let isDark = false;
   let window: ChromiumWindow | null = null;
+  let begin = () => {};
+  /** When the app has its listeners: another start may come before. */
+  const begun = new Promise<void>((resolve) => {
+    begin = resolve;
+  });
 
   const targets = createTargets({ folder: () => paths.sessionData, headless });
 
@@ -71,7 +83,8 @@ export function createChromiumShell({ headless = false }: ChromiumShellOptions =
     press: (keys) => void window?.page.press(readKeys(keys)).catch(() => undefined),
   });
 
-  const shell: Shell = {
+  const shell: ChromiumShell = {
+    launch: targets.launch,
     packaged: false,
     version: BUILD_INFO.version,
     systemVersion: os.release(),
@@ -84,16 +97,19 @@ export function createChromiumShell({ headless = false }: ChromiumShellOptions =
 
     lockInstance: () => {
       const start = { argv: process.argv, folder: process.cwd() };
-      lock = lockInstance(paths.userData, start, (other) => {
-        events.tell('second-instance', other.argv, other.folder);
+      lock ??= lockInstance(paths.userData, start, (other) => {
+        void begun.then(() => events.tell('second-instance', other.argv, other.folder));
       });
       return lock.isHeld;
     },
-    unlockInstance: () => lock?.release(),
+    unlockInstance: () => {
+      lock?.release();
+      lock = null;
+    },
     // Links come as arguments here.
     registerScheme: () => false,
 
-    ready: async () => undefined,
+    ready: async () => begin(),
     on: events.on,
     quit: () => {
       if (mayQuit()) shell.exit(0);

@@ -2,7 +2,6 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { Readable, Writable } from 'node:stream';
-import type { WindowPlace } from '../types.js';
 import { connectDevTools, type DevTools } from './devtools.js';
 
 /** The Chromium to use: the one named in the environment, else the one on the PATH. */
@@ -22,7 +21,6 @@ export interface RunningChromium {
 }
 
 export interface ChromiumOptions {
-  readonly place: WindowPlace;
   /** Where its pages keep their storage. */
   readonly folder: string;
   /** Without a screen, and open to tests that want to use its pages. */
@@ -30,13 +28,10 @@ export interface ChromiumOptions {
 }
 
 /** Starts Chromium with one window that has no controls of a browser. */
-export function startChromium({ place, folder, headless }: ChromiumOptions): RunningChromium {
-  const { x, y, width, height } = place;
+export function startChromium({ folder, headless }: ChromiumOptions): RunningChromium {
   const args = [
     '--app=data:text/html,',
     `--user-data-dir=${folder}`,
-    `--window-size=${width},${height}`,
-    ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]),
     '--remote-debugging-pipe',
     '--no-first-run',
     '--no-default-browser-check',
@@ -47,7 +42,7 @@ export function startChromium({ place, folder, headless }: ChromiumOptions): Run
     '--disable-features=Translate',
     // Without its sandbox Chromium warns above every page; as root it does not start with one.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ...(headless ? ['--headless=new', '--remote-debugging-port=0'] : []),
+    ...(headless ? ['--headless=new', '--remote-debugging-port=0', '--window-size=1280,860'] : []),
   ];
   const child = spawn(chromiumPath(), args, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { isDeepStrictEqual } from 'node:util';
 import type { WindowPlace } from '../types.js';
 import type { DevTools } from './devtools.js';
 import type { Target } from './page.js';
@@ -7,6 +8,8 @@ import { type RunningChromium, startChromium } from './program.js';
 /** The pages of one Chromium, which runs as long as one of them is open. */
 export interface Targets {
   readonly browser: () => Promise<DevTools>;
+  /** Starts Chromium with the window that `open` will give first. */
+  readonly launch: () => void;
   /** Opens a window without the controls of a browser; `onGone` hears when it is closed. */
   readonly open: (place: WindowPlace, onGone: () => void) => Promise<Target>;
   readonly activate: (target: Target) => void;
@@ -19,13 +22,29 @@ interface TargetOptions {
   readonly headless: boolean;
 }
 
+/** Chromium may start before the place is known. It takes the last one then, which is mostly right. */
+async function placeWindow(
+  devTools: DevTools,
+  targetId: string,
+  { x, y, width, height }: WindowPlace,
+): Promise<void> {
+  const { windowId, bounds: last } = await devTools.send('Browser.getWindowForTarget', {
+    targetId,
+  });
+  const corner = x === undefined || y === undefined ? {} : { left: x, top: y };
+  const bounds = { ...last, ...corner, width, height };
+  if (isDeepStrictEqual(bounds, last)) return;
+  // A maximised window cannot be placed.
+  await devTools.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => undefined);
+}
+
 export function createTargets({ folder, headless }: TargetOptions): Targets {
   let running: RunningChromium | null = null;
   const wanted: ((targetId: string) => void)[] = [];
   const opened = new Map<string, { readonly target: Target; readonly onGone: () => void }>();
 
-  const start = (place: WindowPlace): DevTools => {
-    const chromium = startChromium({ place, folder: folder(), headless });
+  const start = (): DevTools => {
+    const chromium = startChromium({ folder: folder(), headless });
     const { devTools } = chromium;
     running = chromium;
     chromium.process.on('error', ({ message }) => {
@@ -63,10 +82,11 @@ export function createTargets({ folder, headless }: TargetOptions): Targets {
       if (!running) throw new Error('Chromium is gone.');
       return running.devTools;
     },
+    launch: start,
     open: async (place, onGone) => {
       const created = new Promise<string>((resolve) => void wanted.push(resolve));
       const [opener] = opened.values();
-      const devTools = running?.devTools ?? start(place);
+      const devTools = running?.devTools ?? start();
       if (opener) {
         const features = `popup,noopener,width=${place.width},height=${place.height}`;
         await opener.target.session.send('Runtime.evaluate', {
@@ -79,7 +99,11 @@ export function createTargets({ folder, headless }: TargetOptions): Targets {
         await devTools.send('Target.setDiscoverTargets', { discover: true });
       }
       const targetId = await created;
-      const target = { targetId, session: await devTools.attach(targetId) };
+      const [session] = await Promise.all([
+        devTools.attach(targetId),
+        placeWindow(devTools, targetId, place),
+      ]);
+      const target = { targetId, session };
       opened.set(targetId, { target, onGone });
       return target;
     },

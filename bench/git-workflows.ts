@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { runGitCommand } from '../src/server/git/git-command.js';
@@ -7,6 +7,7 @@ import { syncSelectedFiles } from '../src/server/git/sync/git-sync.js';
 import { createRepositoryInfo } from '../src/server/repository/repositories.js';
 import { type Benchmark, medianTime, timeRatio } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 function compare(whole: number, bare: number) {
   const { ratio, text } = timeRatio(whole, bare);
@@ -62,7 +63,7 @@ export const gitSync: Benchmark = {
       });
       return compare(whole, bare);
     } finally {
-      await rm(folder, { recursive: true, force: true });
+      await removeFolder(folder);
     }
   },
 };

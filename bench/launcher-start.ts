@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 import { startLauncher } from './support/launcher.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 async function showPage(folder: string): Promise<void> {
   const { url, stop } = await startLauncher(folder);
@@ -25,7 +26,7 @@ export const launcherStart: Benchmark = {
       const own = whole - bare;
       return { result: `${own.toFixed(0)} ms (Node: ${bare.toFixed(0)} ms)`, ok: own < 300 };
     } finally {
-      await rm(folder, { recursive: true, force: true });
+      await removeFolder(folder);
     }
   },
 };

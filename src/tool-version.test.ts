@@ -1,12 +1,13 @@
-import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, utimes, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createToolVersionMonitor, toolFingerprint } from './tool-version.js';
+import { removeFolder } from './server/testing/remove-folder.js';
 
 async function useProgramFolder() {
   const appRoot = await mkdtemp(path.join(os.tmpdir(), 'corvane-program-'));
-  onTestFinished(() => rm(appRoot, { recursive: true, force: true }));
+  onTestFinished(() => removeFolder(appRoot));
   const write = async (name: string, text: string) => {
     await mkdir(path.dirname(path.join(appRoot, name)), { recursive: true });
     await writeFile(path.join(appRoot, name), text);

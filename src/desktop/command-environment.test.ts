@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -6,12 +6,13 @@ import {
   initializeDesktopCommandEnvironment,
   readMacLoginShellPath,
 } from './command-environment.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 test.runIf(process.platform !== 'win32')(
   'a login shell tells its PATH among other things',
   async () => {
     const home = await mkdtemp(path.join(os.tmpdir(), 'corvane-home-'));
-    onTestFinished(() => rm(home, { recursive: true, force: true }));
+    onTestFinished(() => removeFolder(home));
     await writeFile(path.join(home, '.bash_profile'), 'echo Hello; PATH=/own/bin:/usr/bin\n');
     const environment = { HOME: home, PATH: '/usr/bin:/bin', SHELL: '/bin/bash' };
     expect(await readMacLoginShellPath({ environment })).toBe('/own/bin:/usr/bin');

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -17,13 +17,14 @@ import {
   saveDesktopWindowState,
 } from './config.js';
 import type { DevelopmentHandoffReceipt } from './updates/development-handoff.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 let userDataDir = '';
 
 beforeEach(async () => {
   userDataDir = await mkdtemp(path.join(os.tmpdir(), 'corvane-config-'));
 });
-afterEach(() => rm(userDataDir, { recursive: true, force: true }));
+afterEach(() => removeFolder(userDataDir));
 
 const primary = () => readFile(desktopConfigPath(userDataDir), 'utf8');
 const backup = () => readFile(desktopConfigBackupPath(userDataDir), 'utf8');

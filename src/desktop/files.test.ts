@@ -1,15 +1,16 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { moveWhenFree, replaceFile } from './files.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 let folder = '';
 
 beforeEach(async () => {
   folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+afterEach(() => removeFolder(folder));
 
 test('replaces a file with one that only its user reads', async () => {
   const file = path.join(folder, 'config.json');

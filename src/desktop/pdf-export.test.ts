@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -6,6 +6,7 @@ import { exportCurrentDocumentPdf, pdfFileName } from './pdf-export.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { beginState, state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 const METADATA = { path: 'docs/plan.v2.md', title: '', restoreMode: 'live' };
 
@@ -21,7 +22,7 @@ beforeEach(async () => {
   shell.answers.run = (script) => (script.includes('Prepare') ? METADATA : undefined);
   shell.answers.printPdf = () => Buffer.from('%PDF-');
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+afterEach(() => removeFolder(folder));
 
 /** The dialogs that were shown, and whether the page was told to go on. */
 const told = () =>

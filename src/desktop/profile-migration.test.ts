@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readDesktopConfig } from './config.js';
 import { profileFingerprint } from './profile-fingerprint.js';
 import { migrateLegacyHumanProfile } from './profile-migration.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 const MARKER = '.tessen-dev-smoke-profile.json';
 const now = new Date('2026-05-01T08:30:00Z');
@@ -69,7 +70,7 @@ beforeEach(async () => {
     },
   });
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+afterEach(() => removeFolder(folder));
 
 test('both profiles become one, and a backup tells how it was', async () => {
   const before = await read('tessen/desktop-config.json');

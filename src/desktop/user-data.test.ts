@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, realpath, rm, symlink } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, symlink } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -9,6 +9,7 @@ import {
   applyStableUserDataPath,
   requestedDevelopmentUserDataDir,
 } from './user-data.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
 
 const OPTION = '--corvane-dev-user-data-dir';
 
@@ -36,7 +37,7 @@ describe('the folder of a developer', () => {
   });
   afterEach(async () => {
     vi.restoreAllMocks();
-    await rm(folder, { recursive: true, force: true });
+    await removeFolder(folder);
   });
 
   function start(requested: string) {

@@ -1,14 +1,15 @@
 import fs, { existsSync } from 'node:fs';
-import { mkdtemp, open, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdtemp, open, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createFile, moveExclusively, overwriteFile } from './file-changes.js';
+import { removeFolder } from './testing/remove-folder.js';
 
 async function useFolder(): Promise<string> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'corvane-files-'));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  onTestFinished(() => removeFolder(folder));
   return folder;
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listeningPort } from '../../server/http/listen.js';
 import { createTelemetryClient, type TelemetryClientOptions } from './client.js';
 import { createTelemetryUploadScheduler } from './upload-scheduler.js';
+import { removeFolder } from '../../server/testing/remove-folder.js';
 
 const HOUR = 3_600_000;
 
@@ -40,7 +41,7 @@ beforeEach(async () => {
 afterEach(async () => {
   intake.closeAllConnections();
   intake.close();
-  await rm(folder, { recursive: true, force: true });
+  await removeFolder(folder);
 });
 
 function client(options: TelemetryClientOptions = {}) {

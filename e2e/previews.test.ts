@@ -86,6 +86,12 @@ test('diagrams, charts and datasets are drawn', async () => {
   });
   await page.waitForSelector('.mermaid-diagram-canvas svg:has-text("Publish")');
   await page.waitForFunction(() => document.querySelectorAll('.mdx-chart svg').length === 2);
+
+  await page.route('**/mermaid-renderer.bundle.js*', (route) => route.abort(), { times: 1 });
+  await page.reload();
+  await page.waitForSelector('[data-mermaid-state="error"]');
+  await page.click('#theme-toggle');
+  await page.waitForSelector('.mermaid-diagram-canvas svg:has-text("Publish")');
 });
 
 test('the page speaks the reader’s language', async () => {

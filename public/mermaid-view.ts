@@ -38,7 +38,11 @@ async function renderWithBundledMermaid(
 ): Promise<MermaidRenderResult> {
   const address = new URL('mermaid-renderer.bundle.js', import.meta.url).href;
   pendingRenderer ??= import(/* @vite-ignore */ address);
-  const { renderMermaidDiagram } = await pendingRenderer;
+  const { renderMermaidDiagram } = await pendingRenderer.catch((error: unknown) => {
+    // The next diagram asks for it again.
+    pendingRenderer = undefined;
+    throw error;
+  });
   return renderMermaidDiagram(source, options);
 }
 

@@ -57,8 +57,8 @@ export function showGitSyncFailure(failure: GitFailure): void {
   elements.gitSyncResult.hidden = false;
   gitSyncPanel.hidden = false;
   updatePageInert();
-  // Somebody may be writing in a dialog above.
-  if (!state.activeDialog) elements.gitSyncClose.focus();
+  // Somebody may be writing in what lies above.
+  if (!state.activeDialog && elements.repositoryPanel.hidden) elements.gitSyncClose.focus();
 }
 
 /** Tells once of changes that an interrupted merge put aside. */

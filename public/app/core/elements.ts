@@ -15,7 +15,6 @@ export const elements = {
   appShell: byId('app-shell'),
   workbenchLoading: byId('workbench-loading'),
   workspaceSidebar: byId('workspace-sidebar'),
-  workspaceSidebarHeader: byId('workspace-sidebar-header'),
   // Sidebar and tree
   fileTree: byId('file-tree'),
   sidebarTreeTabs: byId('sidebar-tree-tabs'),

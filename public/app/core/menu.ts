@@ -101,7 +101,9 @@ export function chooseMenuItem(id: MenuItemId): boolean {
   if (!item || item.disabled) return false;
   // First, so that a dialog of the action gives the focus back to the same place.
   closeFileActionMenu();
-  void item.run();
+  const run = async () => item.run();
+  // What fails on the way has told the user already.
+  run().catch(() => undefined);
   return true;
 }
 

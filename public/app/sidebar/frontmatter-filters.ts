@@ -112,7 +112,7 @@ function popoverContent(): readonly HTMLElement[] {
   const { frontmatterActiveKey: activeKey } = state;
   return [
     createElement('header', 'frontmatter-filter-header', {}, [
-      createElement('span', '', {}, [t('filter.add')]),
+      createElement('strong', '', {}, [t('filter.add')]),
       createElement('span', '', {}, [t('filter.and')]),
     ]),
     createElement('div', 'frontmatter-filter-grid', {}, [

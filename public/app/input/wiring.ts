@@ -18,6 +18,7 @@ import {
   handleToolStatusVisibilityChange,
 } from '../actions/tool-restart.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
+import { noteKey } from '../actions/writing/save.js';
 import { syncSourceScrollFromPreview } from '../actions/writing/scroll-sync.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
@@ -199,6 +200,7 @@ export function wireEvents(): void {
   elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
+  elements.sourceEditor.addEventListener('keydown', noteKey, { capture: true });
   wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);

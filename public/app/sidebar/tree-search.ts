@@ -23,10 +23,14 @@ export function openFoundDirectories(): void {
   });
 }
 
+/** A search passes over the rest of a folder in which it has found something. */
+const FOUND_NOWHERE = '\0';
+
 /** Looks once at what all rows show, so that the first letter does not wait for it. */
 export function prepareTreeSearch(): void {
   const { tree, frontmatterFiles, showDocumentTitles } = state;
-  const prepare = () => textFilterAncestors(tree, frontmatterFiles, '.', { showDocumentTitles });
+  const options = { showDocumentTitles };
+  const prepare = () => textFilterAncestors(tree, frontmatterFiles, FOUND_NOWHERE, options);
   window.setTimeout(prepare);
 }
 

@@ -33,12 +33,15 @@ const FLUSH_LIMIT_MS = 3000;
 /** An answer that gets lost must not hold up the saves after it. */
 const WRITE_LIMIT_MS = 15_000;
 const EDITING_TELEMETRY_INTERVAL_MS = 300_000;
+/** A change that comes later than this after a key has another cause. */
+const LONGEST_KEY_HANDLING_MS = 100;
 
 type WriteAnswer = DocumentWritePayload & BranchStatePayload;
 
 let lastWrite: Promise<boolean> = Promise.resolve(true);
 let lastEditingTelemetryAt = 0;
 let waitingSince = 0;
+let lastKeyAt = Number.NEGATIVE_INFINITY;
 
 const ignoreFailure = () => undefined;
 
@@ -47,13 +50,19 @@ function cancelScheduledSave(): void {
   state.sourceSyncTimer = null;
 }
 
+/** The pause before a save begins with the key, not when the editor has its letter. */
+export function noteKey({ timeStamp }: KeyboardEvent): void {
+  lastKeyAt = timeStamp;
+}
+
 /** Saves after a pause; each call begins the pause anew. */
 export function scheduleSave(delayMs = SOURCE_SYNC_DELAY_MS): void {
   const now = performance.now();
-  if (state.sourceSyncTimer === null) waitingSince = now;
+  const changedAt = now - lastKeyAt < LONGEST_KEY_HANDLING_MS ? lastKeyAt : now;
+  if (state.sourceSyncTimer === null) waitingSince = changedAt;
   cancelScheduledSave();
-  const delay = Math.min(delayMs, Math.max(0, waitingSince + LONGEST_DELAY_MS - now));
-  state.sourceSyncTimer = window.setTimeout(() => void syncSourceToDisk(), delay);
+  const saveAt = Math.min(changedAt + delayMs, waitingSince + LONGEST_DELAY_MS);
+  state.sourceSyncTimer = window.setTimeout(() => void syncSourceToDisk(), saveAt - now);
 }
 
 /** Writes what is unsaved when the writes before it are done; answers whether the disk holds it. */

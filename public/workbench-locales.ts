@@ -551,6 +551,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'toast.savingImage': ['Saving image', '正在保存图片'],
   'toast.imageInserted': ['Image inserted', '已插入图片'],
+  'toast.imageNotInserted': [
+    'The image was not inserted: its document is no longer open. Paste it there again.',
+    '图片未插入：原文档已不再打开。请在该文档中重新粘贴。',
+  ],
 
   'share.tooltip': [
     '{shortcut}: Copy a share link for the published document on main',

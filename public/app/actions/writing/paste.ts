@@ -49,9 +49,9 @@ export async function pasteImageAsset(file: File): Promise<string> {
   try {
     const { tag } = await storeImage(file);
     recordTelemetryFeature('editing.image_paste', { result: 'success' });
-    if (!isCurrentDocumentRequest(request)) return '';
-    showCopyToast(t('toast.imageInserted'));
-    return tag;
+    const isStillOpen = isCurrentDocumentRequest(request);
+    showCopyToast(t(isStillOpen ? 'toast.imageInserted' : 'toast.imageNotInserted'));
+    return isStillOpen ? tag : '';
   } catch (error) {
     recordTelemetryFeature('editing.image_paste', { result: 'error' });
     showCopyToast(error instanceof Error ? error.message : t('error.saveImage'));

@@ -199,6 +199,15 @@ test('toolbars change images, links and fields, each in its own line', async () 
     );
 
   await page.click('.cm-live-link-text:has-text("it")');
+  const distanceFromLink = () =>
+    page.evaluate(() => {
+      const [toolbar = 0, link = 0] = ['#link-popover', '.cm-live-link-text.is-selected'].map(
+        (selector) => document.querySelector(selector)?.getBoundingClientRect().left,
+      );
+      return Math.abs(toolbar - link);
+    });
+  await page.keyboard.press('Control+b');
+  await expect.poll(distanceFromLink).toBeLessThan(2);
   await page.click('[data-link-action="edit"]');
   await page.fill('[data-dialog-field="title"]', 'the [new] guide');
   await page.keyboard.press('Enter');

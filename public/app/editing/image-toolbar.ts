@@ -23,6 +23,9 @@ export function showImageLine(target: LiveEditTarget, attributes: ImageAttribute
   frame.classList.toggle('is-align-center', align === 'center');
   frame.classList.toggle('is-align-left', align !== 'center');
   frame.dataset['imageAlign'] = align;
+  image.dataset['imageAlign'] = align;
+  if (caption === '') delete image.dataset['imageCaption'];
+  else image.dataset['imageCaption'] = caption;
   if (width) image.setAttribute('width', width);
   showCaption(frame, caption);
 }

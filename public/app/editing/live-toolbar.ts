@@ -10,6 +10,8 @@ import { showCopyToast } from '../core/toast.js';
 
 const EDGE_DISTANCE = 12;
 const ANCHOR_DISTANCE = 8;
+/** The editor waits before it draws itself in another size. */
+const EDITOR_RESIZE_MS = 100;
 
 const { documentContent, sourceEditor: editorSurface } = elements;
 
@@ -82,6 +84,16 @@ export function positionLiveToolbar(): void {
 /** The editor draws anew in the frame after a change. */
 function positionInNextFrame(): void {
   requestAnimationFrame(positionLiveToolbar);
+}
+
+/** The sidebar, the outline or the window may leave the text another width, and so other lines. */
+export function followSizeWithLiveToolbar(): void {
+  const observer = new ResizeObserver(() => {
+    positionLiveToolbar();
+    setTimeout(positionLiveToolbar, EDITOR_RESIZE_MS);
+  });
+  observer.observe(documentContent);
+  observer.observe(editorSurface);
 }
 
 export function openLiveToolbar(target: LiveEditTarget): void {

@@ -55,7 +55,7 @@ import {
   releasePlace,
 } from '../document/scroll.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
-import { positionLiveToolbar } from '../editing/live-toolbar.js';
+import { followSizeWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
@@ -173,6 +173,7 @@ export function wireEvents(): void {
   new ResizeObserver(scheduleAnchoredSourceLineGutterSync).observe(elements.documentContent);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
   elements.documentContent.addEventListener('scroll', positionLiveToolbar);
+  followSizeWithLiveToolbar();
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentNew, () => promptNewDocument(newDocumentLocationFromCurrent()));
@@ -226,7 +227,6 @@ export function wireEvents(): void {
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);
-  window.addEventListener('resize', positionLiveToolbar);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   window.addEventListener('tessen-desktop-repositories', handleDesktopRepositoriesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);

@@ -107,7 +107,9 @@ export async function loadTabLocation(
   applySavedMode = false,
 ): Promise<boolean> {
   const documentData = await loadLatestDocument(path);
-  const tabs = documentData && tabsAfter();
+  if (!documentData) return false;
+  captureActiveDocumentLocation();
+  const tabs = tabsAfter();
   if (!tabs) return false;
   applyDocumentTabState(tabs, { render: true, persist: true, revealActive: true });
   const restoreScrollTop = tabs.location?.scrollTop ?? 0;
@@ -138,6 +140,5 @@ export async function navigateDocumentLocation(
     refreshPictures(elements.documentContent);
     return true;
   }
-  captureActiveDocumentLocation();
   return loadTabLocation(location, navigate, applySavedMode);
 }

@@ -8,7 +8,6 @@ import { state } from '../core/state.js';
 import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
 import {
   applyDocumentTabState,
-  captureActiveDocumentLocation,
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
@@ -16,7 +15,6 @@ import { loadTabLocation } from './open-document.js';
 
 /** One step back or forward in the active tab. */
 export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<boolean> {
-  captureActiveDocumentLocation();
   const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
   const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
   const target = move().location;
@@ -38,10 +36,8 @@ export async function activateDocumentTabAndLoad(targetTabId: string): Promise<b
   const target = activate()?.location;
   if (!target) return false;
   const { activeElement } = document;
-  if (targetTabId !== state.activeTabId || !isActiveDocumentShown()) {
-    captureActiveDocumentLocation();
-    if (!(await loadTabLocation(target, activate))) return false;
-  }
+  const isShown = targetTabId === state.activeTabId && isActiveDocumentShown();
+  if (!isShown && !(await loadTabLocation(target, activate))) return false;
   if (!isWritingElsewhere(activeElement)) focusActiveDocumentSurface();
   return true;
 }

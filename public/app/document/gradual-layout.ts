@@ -57,8 +57,9 @@ export function showGradually(reader: DocumentReader, enhance: (root: HTMLElemen
   approach.disconnect();
   unnumbered.clear();
   state.postponedParts = [];
-  documentContent.replaceChildren(reader.read(FIRST_LENGTH));
-  makeLineGutters(sourceBlocks(documentContent));
+  const beginning = reader.read(FIRST_LENGTH);
+  makeLineGutters(sourceBlocks(beginning));
+  documentContent.replaceChildren(beginning);
   enhance(documentContent);
   const firstBlock = documentContent.firstElementChild;
   unread = reader.isFinished() ? null : { reader, enhance, firstBlock };

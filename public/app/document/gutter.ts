@@ -31,14 +31,18 @@ export function lineRanges({ dataset }: HTMLElement): SourceLineRange[] {
 
 /** Gives blocks the line numbers that the server leaves out, a third of a document's markup. */
 export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
-  const gutter = gutterMarkup(createTranslator(MARKDOWN_MESSAGES, state.locale));
-  const changes = lineChanges(state.documentChangeModel);
-  for (const block of blocks) {
-    if (block.firstElementChild?.classList.contains('source-line-gutter')) continue;
-    const { sourceLineLayout = '' } = block.dataset;
-    block.insertAdjacentHTML('afterbegin', lineGutter(lineRanges(block), sourceLineLayout, gutter));
-    if (block.firstElementChild)
-      markChangedButtons(changes, gutterButtons(block.firstElementChild));
+  const markup = gutterMarkup(createTranslator(MARKDOWN_MESSAGES, state.locale));
+  const unnumbered = [...blocks].filter(
+    ({ firstElementChild }) => !firstElementChild?.classList.contains('source-line-gutter'),
+  );
+  // The browser reads them in a fraction of the time that it takes for one after the other.
+  const template = document.createElement('template');
+  template.innerHTML = unnumbered
+    .map((block) => lineGutter(lineRanges(block), block.dataset['sourceLineLayout'] ?? '', markup))
+    .join('');
+  markChangedButtons(lineChanges(state.documentChangeModel), gutterButtons(template.content));
+  for (const [index, gutter] of [...template.content.children].entries()) {
+    unnumbered[index]?.prepend(gutter);
   }
 }
 

@@ -56,10 +56,9 @@ async function startWorkbench(): Promise<void> {
   seedInitialTreeDirectoryExpansion();
   const isTreeWhereLeft = state.restoredTreeScrollTop !== null;
   await loadTree();
-  // Git takes longest, and nobody needs it to read.
-  const gitStatus = loadGitStatus();
+  // Git takes longest, and nobody needs it to read: it draws its marks when it has them.
+  void loadGitStatus();
   await openDocumentOfStart();
-  await gitStatus;
   if (!isTreeWhereLeft) scrollTreeToCurrentFile();
   setMode(state.mode, { persist: false, focus: false });
   resetTreePolling();

@@ -11,7 +11,7 @@ import type { RenderEnvironment } from './source-block.js';
 /** Page addresses are read against it; only their path, query and fragment are used. */
 const ANY_ORIGIN = 'http://corvane.invalid';
 
-const PLAIN_PATH = /^(?!\/\/)[\w./#-]+$/;
+const PLAIN_DESTINATION = /^(?:https?:\/\/[a-z\d.-]+(?![^/#])|(?!\/\/))[\w./#-]*$/;
 
 const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
 
@@ -54,10 +54,10 @@ export function transformDestination(
 }
 
 export function repositoryLinks(markdown: MarkdownIt, { options }: RenderEnvironment): void {
-  // The parser takes every destination apart to encode it; the usual path needs no encoding.
+  // The parser takes every destination apart to encode it; the usual one needs no encoding.
   const normalizeLink = markdown.normalizeLink.bind(markdown);
   markdown.normalizeLink = (destination) =>
-    PLAIN_PATH.test(destination) ? destination : normalizeLink(destination);
+    PLAIN_DESTINATION.test(destination) ? destination : normalizeLink(destination);
 
   markdown.renderer.rules['link_open'] = (tokens, index, rendererOptions, _env, renderer) => {
     const token = tokens[index];

@@ -14,7 +14,10 @@ export async function paintTimesOf(page: Page): Promise<PaintTimes> {
   return page.evaluate(async () => {
     const readable = await new Promise<number>((resolve) => {
       new PerformanceObserver((list) => {
-        resolve(list.getEntries().at(-1)?.startTime ?? 0);
+        // The words of the loading screen were painted too, but they are gone by now.
+        const painted = list.getEntries().filter((entry) => 'element' in entry && entry.element);
+        const last = painted.at(-1);
+        if (last) resolve(last.startTime);
       }).observe({ type: 'largest-contentful-paint', buffered: true });
     });
     const begin = performance.timeOrigin;

@@ -95,6 +95,8 @@ async function showShareLinkUnavailable(
     message: error || t('share.unavailable'),
     confirmText: t(publishKey ?? 'action.gotIt'),
     showCancel: publishKey !== undefined,
+    // The answer may come while somebody writes: their next key must not publish.
+    initialFocus: publishKey ? 'close' : 'confirm',
   });
   if (confirmed && publishKey) await publishShareLinkForPath(file);
 }

@@ -66,12 +66,17 @@ export function firstDocumentPath(nodes: readonly FileTreeNode[], parentPath = '
   return '';
 }
 
-export function hasTreeFile(nodes: readonly FileTreeNode[], path: string): boolean {
+export function hasTreeItem(
+  nodes: readonly FileTreeNode[],
+  path: string,
+  type: FileTreeNode['type'] = 'file',
+): boolean {
   const [name = '', ...rest] = path.split('/');
-  const node = nodes.find(
-    (candidate) => candidate.name === name && (candidate.type === 'directory') === rest.length > 0,
-  );
-  return node?.type === 'directory' ? hasTreeFile(node.children, rest.join('/')) : Boolean(node);
+  const wantedType = rest.length > 0 ? 'directory' : type;
+  const node = nodes.find((each) => each.name === name && each.type === wantedType);
+  return rest.length > 0 && node?.type === 'directory'
+    ? hasTreeItem(node.children, rest.join('/'), type)
+    : Boolean(node);
 }
 
 type TreePaths = string | Iterable<string | { readonly path: string }>;

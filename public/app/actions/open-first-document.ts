@@ -1,5 +1,5 @@
 import { activeDocumentLocation, removeDocumentTabPath } from '../../document-tabs.js';
-import { firstDocumentPath, hasTreeFile } from '../../file-tree-visibility.js';
+import { firstDocumentPath, hasTreeItem } from '../../file-tree-visibility.js';
 import { startValues } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
@@ -35,7 +35,7 @@ export async function openDocumentOfStart(): Promise<void> {
 export async function openFirstDocument(): Promise<void> {
   // Nobody asked for the usual first document, so nobody misses it either.
   const isAskedFor = startValues.file !== '' && startValues.file !== USUAL_DOCUMENT;
-  const isWanted = isAskedFor || hasTreeFile(state.tree, state.currentFile);
+  const isWanted = isAskedFor || hasTreeItem(state.tree, state.currentFile);
   if (isWanted && (await loadWhereLeft())) return;
   while (state.currentFile) {
     const filePath = state.currentFile;

@@ -1,5 +1,5 @@
 import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
-import { hasTreeFile } from '../../file-tree-visibility.js';
+import { hasTreeItem } from '../../file-tree-visibility.js';
 import { focusFileTree } from '../actions/arrange-panes.js';
 import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
@@ -103,7 +103,7 @@ export function handleFileTreeToggle({ target }: Event): void {
 function openFirstSearchResult(text: string): void {
   const path = text.trim().replaceAll('\\', '/').replace(/^\/+/, '');
   const first = visibleTreeItems().find((item) => item.dataset['treeItem'] === 'file');
-  const file = hasTreeFile(state.drawnTree, path) ? path : first?.dataset['treePath'];
+  const file = hasTreeItem(state.drawnTree, path) ? path : first?.dataset['treePath'];
   if (file) void openFileFromTree(file);
 }
 

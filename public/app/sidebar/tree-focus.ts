@@ -1,4 +1,5 @@
 import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
+import { hasTreeItem } from '../../file-tree-visibility.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { showTreeItemTooltip } from '../core/tooltips.js';
@@ -37,13 +38,16 @@ export function treeFocusSnapshot(): TreeFocus | null {
   return focusOf(currentTreeItem());
 }
 
-export function treeItemByPath(path: string, itemType?: string): HTMLElement | null {
+export function treeItemByPath(
+  path: string,
+  itemType: TreeFocus['itemType'] = 'file',
+): HTMLElement | null {
   if (!path) return null;
   const item = visibleTreeItems().find(
-    ({ dataset }) =>
-      dataset['treePath'] === path && (!itemType || dataset['treeItem'] === itemType),
+    ({ dataset }) => dataset['treePath'] === path && dataset['treeItem'] === itemType,
   );
-  return item ?? (drawRemainingRows() ? treeItemByPath(path, itemType) : null);
+  if (item || !hasTreeItem(state.drawnTree, path, itemType)) return item ?? null;
+  return drawRemainingRows() ? treeItemByPath(path, itemType) : null;
 }
 
 export function rememberTreeFocus(event: FocusEvent): void {

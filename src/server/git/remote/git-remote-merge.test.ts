@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
@@ -93,6 +94,27 @@ test('local changes stay uncommitted on top of the remote ones', async () => {
   expect(await user.read('new.md')).toBe('new\n');
   expect(await user.read('draft.md')).toBe('draft\n');
   await expectNothingLeft(user);
+});
+
+test('a branch without commits takes what others published, but over nothing that is here', async () => {
+  const { user, colleague } = await useGitFixture();
+  await colleague.git('switch', '--quiet', '--create', 'fresh');
+  await colleague.publish({ 'plan.md': text });
+  await user.git('switch', '--quiet', '--orphan', 'fresh');
+  await user.write('README.md', 'mine');
+  const repo = await user.info();
+  const merge = { repo, allowLocalChanges: true };
+  expect(await mergeRemoteChanges(merge)).toMatchObject({
+    code: 'merge_failed',
+    behind: 2,
+    incomingFiles: ['README.md', 'plan.md'],
+  });
+  expect(await user.read('README.md')).toBe('mine');
+
+  await rename(path.join(user.root, 'README.md'), path.join(user.root, 'draft.md'));
+  expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true, state: 'current' });
+  expect(await user.read('plan.md')).toBe(text);
+  expect(await user.git('status', '--porcelain')).toBe('?? draft.md');
 });
 
 test('changes that are already in the files only move the branch', async () => {

@@ -18,8 +18,6 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
       'Git remote `origin` is not configured. Your changes are saved on this computer only.',
     'error.remoteBranchMissing':
       'Remote branch origin/{branch} does not exist yet. The first “Sync and publish” creates it.',
-    'error.noCommit':
-      'Others have published to origin/{branch}, and nothing was committed here yet. “Sync and publish” brings both together.',
     'error.diverged':
       'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',
     'error.remoteChanged':
@@ -63,8 +61,6 @@ export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
     'error.noOrigin': '尚未配置 Git 远端 `origin`。你的修改只保存在本机。',
     'error.remoteBranchMissing':
       '远端分支 origin/{branch} 尚不存在。第一次“同步并发布”时会创建它。',
-    'error.noCommit':
-      '其他人已经发布到 origin/{branch}，而本机还没有任何提交。“同步并发布”会把两边合在一起。',
     'error.diverged': '当前分支与 origin/{branch} 已经分叉。Corvane 没有改写任何一侧的历史。',
     'error.remoteChanged':
       '准备应用期间，已获取的远端版本发生了变化。Corvane 没有修改工作区，并会按较新的版本重新检查。',

@@ -85,7 +85,8 @@ async function prepareCleanRemoteMerge(
   const { repo, remote, gitRunner } = context;
   const guard = createGitSyncGuard({ repo, gitRunner });
   const baseline = await guard.capture();
-  const isClean = await guard.isWorktreeClean();
+  // What is new on a branch without commits stays as it is.
+  const isClean = remote.head === '' || (await guard.isWorktreeClean());
   if (!isClean || baseline.head !== remote.head || (await hasDrifted(guard, baseline))) {
     return preparedRemoteMergeDriftFailure(context, 'workspace_changed', []);
   }
@@ -198,7 +199,7 @@ export async function prepareRemoteChanges({
   try {
     await assertNoGitOperationInProgress({ repo, locale }, gitRunner, operationPathExists);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
-    if (changes.length === 0) {
+    if (changes.length === 0 || remote.head === '') {
       const prepared = await prepareCleanRemoteMerge(context);
       if (!('kind' in prepared)) return prepared;
       const token = preparationStore.put(prepared);

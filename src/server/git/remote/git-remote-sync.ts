@@ -99,11 +99,20 @@ export async function inspectRemoteSync({
     const head = await readCurrentHead(repo, gitRunner);
     const remote = await run('read remote', ['rev-parse', '--verify', remoteRef]);
     const remoteCommit = parseGitOid(remote, 'remote commit');
-    if (head === '') return unavailable('check_failed', translate('error.noCommit', { branch }));
-    const counts = await compareWithRemote(repo, gitRunner);
+    // A branch without commits lacks all that the remote one has.
+    const counts =
+      head === ''
+        ? {
+            ahead: 0,
+            behind: Number(await run('compare remote', ['rev-list', '--count', remoteRef])),
+          }
+        : await compareWithRemote(repo, gitRunner);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     // Both names of a renamed file: the one that disappears may be open.
-    const difference = ['diff', '--name-only', '--no-renames', '-z', 'HEAD', remoteRef, '--'];
+    const difference =
+      head === ''
+        ? ['ls-tree', '-r', '--name-only', '-z', remoteRef]
+        : ['diff', '--name-only', '--no-renames', '-z', 'HEAD', remoteRef, '--'];
     const incoming = counts.behind > 0 ? await run('list remote changes', difference) : '';
     const incomingFiles = incoming.split('\0').filter(Boolean);
     return {

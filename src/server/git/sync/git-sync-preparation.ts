@@ -1,10 +1,11 @@
 import type { RepositoryChange } from '../../../types/git.js';
-import { queueGitOperation, queueWrite } from '../../write-queue.js';
+import { queueGitOperation } from '../../write-queue.js';
 import { remoteBranchRef } from '../git-branch.js';
 import { innerRepositories } from '../git-inner-repositories.js';
 import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
 import { pathsWithOrigins } from '../git-selection.js';
-import { failedAt, refusal, runnerAt, runStep, stepOf } from '../git-step.js';
+import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
+import { fastForward } from '../move/fast-forward.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
@@ -76,16 +77,13 @@ export async function captureSelection(run: SyncRun): Promise<WorktreeCapture> {
   }
 }
 
-/**
- * Lets a branch without commits begin with those that others have published; answers whether there
- * are any. Git refuses when one of their files would replace one that is here.
- */
+/** Lets a branch without commits begin with those of others; answers whether there are any. */
 async function beginWithRemote(run: SyncRun): Promise<boolean> {
   if (!(await fetchRemoteBranch(run, run.gitRunner))) return false;
-  const { root, branch } = run.repo;
-  const args = ['merge', '--quiet', '--ff-only', remoteBranchRef(branch)];
-  const merge = () => runStep(run, 'fast-forward', run.gitRunner, args);
-  await queueGitOperation(root, () => queueWrite(root, merge));
+  const { repo, gitRunner } = run;
+  const begin = { repoRoot: repo.root, commit: remoteBranchRef(repo.branch), gitRunner };
+  const result = await queueGitOperation(repo.root, () => fastForward(begin));
+  if (!result.ok) throw failedAt('fast-forward', result.error);
   return true;
 }
 

@@ -3,7 +3,6 @@ import path from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
 import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
-import { inspectRemoteSync } from '../remote/git-remote-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
@@ -149,10 +148,6 @@ describe('publishing', () => {
     await user.write('b.md', 'mine');
     expect(await sync(user)).toMatchObject({ ok: false, step: 'fast-forward' });
     expect(await user.read('b.md')).toBe('mine');
-    expect(await inspectRemoteSync({ repo: await user.info() })).toMatchObject({
-      error: expect.stringMatching(/^Others have published to origin.fresh/),
-    });
-
     await rename(path.join(user.root, 'b.md'), path.join(user.root, 'a.md'));
     expect(await sync(user, { allChanges: true, note: 'Mine' })).toMatchObject({ ok: true });
     expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Mine\nTheirs\nBegin');

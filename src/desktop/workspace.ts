@@ -80,8 +80,9 @@ export async function openRepository(
   const previousRoot = state.activeServer?.repositoryRoot;
   state.isRepositoryPanelOpen = false;
   // Both take their time, and neither needs the other. But what comes next covers the progress page.
-  const progressShown = showProgressPage(progress);
-  const server = await serveInstead(folder, initialFilePath).finally(() => progressShown);
+  const serving = serveInstead(folder, initialFilePath);
+  const progressShown = showProgressPage(progress, serving);
+  const server = await serving.finally(() => progressShown);
   if (!server || state.isQuitting) return closeActiveServer();
 
   const remembered = keepConfig(

@@ -4,7 +4,8 @@ import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
-import { startDesktopApp } from '../e2e/start-desktop.js';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type DesktopApp, spawnDesktopApp, startDesktopApp } from '../e2e/start-desktop.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import type { Benchmark } from './benchmark.js';
 import { paintTimesOf } from './support/paint-times.js';
@@ -26,6 +27,9 @@ async function createRepository(folder: string, name: string): Promise<string> {
   await mkdir(root);
   await writeFile(path.join(root, 'README.md'), DOCUMENT);
   await runGitCommand(root, ['init', '--quiet', '--template=']);
+  await runGitCommand(root, ['add', '.']);
+  const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@a.example'];
+  await runGitCommand(root, [...author, 'commit', '--quiet', '-m', 'Begin']);
   return root;
 }
 
@@ -77,5 +81,103 @@ export const desktopStart: Benchmark = {
     const own = Math.min(...whole) - Math.min(...empty);
     const details = `the empty window takes ${Math.min(...empty).toFixed(0)} ms`;
     return { result: `${own.toFixed(0)} ms (${details})`, ok: own <= 400 };
+  },
+};
+
+/** Runs the app with two repositories open; each switch shows the one that was hidden. */
+const withTwoRepositories = <Result>(
+  use: (app: DesktopApp, showOther: () => Promise<number>) => Promise<Result>,
+) =>
+  inFolder(async (folder) => {
+    const names = ['notes', 'site'];
+    const [notes = '', site = ''] = await Promise.all(
+      names.map((name) => createRepository(folder, name)),
+    );
+    const app = await startDesktopApp(folder, ['--repo', notes]);
+    const shown = (name: string) =>
+      app.page().waitForFunction((end) => document.title.endsWith(end), ` - ${name}`);
+    await shown('notes');
+    // The app that runs takes it over.
+    spawnDesktopApp(folder, ['--repo', site]);
+    await shown('site');
+    const showOther = async () => {
+      const [name = ''] = names;
+      names.reverse();
+      const begin = Date.now();
+      app.type('key Control+Alt+ArrowRight');
+      await app
+        .page()
+        .waitForFunction((id) => new URLSearchParams(location.search).get('repo') === id, name);
+      const { readable } = await paintTimesOf(app.page());
+      await shown(name);
+      return readable - begin;
+    };
+    try {
+      return await use(app, showOther);
+    } finally {
+      await app.quit();
+    }
+  });
+
+export const repositorySwitch: Benchmark = {
+  name: 'Switching between two repositories, from the key to a document that can be read',
+  goal: 'at most 150 ms longer than loading the page',
+  measure: () =>
+    withTwoRepositories(async (app, showOther) => {
+      const switches: number[] = [];
+      const loads: number[] = [];
+      for (let round = 0; round < 8; round += 1) {
+        switches.push(await showOther());
+        const begin = Date.now();
+        await app.page().reload();
+        loads.push((await paintTimesOf(app.page())).readable - begin);
+      }
+      const own = Math.min(...switches) - Math.min(...loads);
+      const details = `loading the page takes ${Math.min(...loads).toFixed(0)} ms`;
+      return { result: `${own.toFixed(0)} ms (${details})`, ok: own <= 150 };
+    }),
+};
+
+/** Has the app's process tell on a signal what its memory holds that is still in use. */
+const HEAP_PROBE = `
+  import v8 from 'node:v8';
+  import vm from 'node:vm';
+  v8.setFlagsFromString('--expose-gc');
+  const collectGarbage = vm.runInNewContext('gc');
+  process.on('SIGUSR2', () => {
+    collectGarbage();
+    console.log('[memory ' + process.memoryUsage().heapUsed + ']');
+  });`;
+
+async function usedMemory(app: DesktopApp): Promise<number> {
+  const { length } = app.output();
+  app.process.kill('SIGUSR2');
+  for (;;) {
+    await wait(20);
+    const bytes = /\[memory (\d+)\]/.exec(app.output().slice(length))?.[1];
+    if (bytes !== undefined) return Number(bytes);
+  }
+}
+
+/** What V8 compiles of the code that runs often. Of one kept server at each switch, 45 hold more. */
+const COMPILED_BYTES = 1_000_000;
+
+export const switchMemory: Benchmark = {
+  name: "Memory of the desktop app's process after fifty switches",
+  goal: 'no more than after the fifth, but for 1 MB of compiled code',
+  async measure() {
+    process.env['NODE_OPTIONS'] = `--import=data:text/javascript,${encodeURIComponent(HEAP_PROBE)}`;
+    const measured = withTwoRepositories(async (app, showOther) => {
+      for (let count = 0; count < 5; count += 1) await showOther();
+      const early = await usedMemory(app);
+      for (let count = 5; count < 50; count += 1) await showOther();
+      return { early, late: await usedMemory(app) };
+    });
+    const { early, late } = await measured.finally(() => delete process.env['NODE_OPTIONS']);
+    const megabytes = (bytes: number) => `${(bytes / 1e6).toFixed(1)} MB`;
+    return {
+      result: `${megabytes(late)}, after the fifth ${megabytes(early)}`,
+      ok: late - early < COMPILED_BYTES,
+    };
   },
 };

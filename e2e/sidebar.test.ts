@@ -63,6 +63,18 @@ test('a long list of found files begins at the first, and stays where somebody o
   expect(await folder.evaluate((row) => row === document.activeElement)).toBe(true);
 });
 
+test('a menu goes with the place that it belongs to, and leaves the focus where somebody clicked', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const menu = page.locator('#file-action-menu');
+  await page.click('.document-tab', { button: 'right' });
+  await page.setViewportSize({ width: 900, height: 700 });
+  await expect.poll(() => menu.isVisible()).toBe(false);
+  await page.click('[data-tree-path="docs"]', { button: 'right' });
+  await page.click('#sidebar-tab-sync');
+  expect(await menu.isVisible()).toBe(false);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('sidebar-tab-sync');
+});
+
 test('settings of the desktop app reach the tree, also when the page had heard of them', async () => {
   const { page } = await openWorkbench({
     files: { ...FILES, 'package.json': '{}' },
@@ -104,6 +116,13 @@ test('panes and colours are as the reader left them', async () => {
     previewShare: document.querySelector('#source-splitter')?.ariaValueNow,
   }));
   expect(kept).toEqual({ width: 344, theme: 'dark', previewShare: '55' });
+
+  await page.setViewportSize({ width: 900, height: 700 });
+  await page.locator('#sidebar-resizer').hover();
+  await page.mouse.down();
+  await page.mouse.move(430, 300);
+  await page.mouse.up();
+  expect((await page.locator('#workspace-sidebar').boundingBox())?.width).toBe(430);
 
   await page.click('#sidebar-toggle');
   await expect.poll(() => page.locator('#workspace-sidebar').isVisible()).toBe(false);

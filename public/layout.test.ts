@@ -9,6 +9,7 @@ import {
 test('panes keep a width that leaves room for both sides', () => {
   expect([10, 300.4, 900].map((width) => clampSidebarWidth(width, 1000))).toEqual([220, 300, 500]);
   expect(clampSidebarWidth(300, 100)).toBe(220);
+  expect(clampSidebarWidth(400, 800)).toBe(360);
   expect([10, 900].map((width) => clampDocumentOutlineWidth(width, 2000))).toEqual([140, 360]);
 });
 

@@ -1,4 +1,6 @@
 const MIN_SIDEBAR_WIDTH = 220;
+/** What a document needs to be read. */
+const MIN_DOCUMENT_WIDTH = 440;
 const SIDEBAR_DEFAULT_WIDTH = 320;
 
 export const DOCUMENT_OUTLINE_MIN_WIDTH = 140;
@@ -10,9 +12,10 @@ function clampWidth(width: number, least: number, most: number): number {
   return Math.round(Math.min(Math.max(width, least), Math.max(least, most)));
 }
 
-/** At most half the window, so that the document keeps the larger part. */
+/** At most half the window, so that the document keeps the larger part. The style sheet agrees. */
 export function clampSidebarWidth(width: number, windowWidth: number): number {
-  return clampWidth(width, MIN_SIDEBAR_WIDTH, windowWidth / 2);
+  const most = Math.min(windowWidth / 2, windowWidth - MIN_DOCUMENT_WIDTH);
+  return clampWidth(width, MIN_SIDEBAR_WIDTH, most);
 }
 
 export function clampDocumentOutlineWidth(width: number, bodyWidth: number): number {

@@ -48,7 +48,7 @@ test('a second dialog cancels the first; Escape and the backdrop cancel too', as
   expect(await first).toEqual(cancelled);
   await nextFrame();
   expect(document.activeElement?.id).toBe('app-dialog-confirm');
-  expect(byId('workspace-sidebar')?.inert).toBe(true);
+  expect([byId('workspace-sidebar')?.inert, byId('sidebar-resizer')?.inert]).toEqual([true, true]);
   await userEvent.keyboard('{Escape}');
   expect(await second).toEqual(cancelled);
 

@@ -67,7 +67,8 @@ export function isPageCovered(): boolean {
 
 /** While one of the dialogs is open the Tab key stays in it. */
 export function updatePageInert(): void {
-  for (const region of [windowToolbar, elements.workspaceSidebar, previewPane]) {
+  const { sidebarResizer, workspaceSidebar } = elements;
+  for (const region of [windowToolbar, workspaceSidebar, sidebarResizer, previewPane]) {
     region.inert = isPageCovered();
   }
 }

@@ -24,7 +24,6 @@ const WIDTH_STEP = 24;
 /** In percent. */
 const SHARE_STEP = 5;
 const PREVIEW_HEIGHT = '--source-preview-height';
-const DEFAULT_SIDEBAR_WIDTH = 320;
 
 const {
   appShell,
@@ -176,11 +175,10 @@ export function attachPaneResizing(): void {
     onResize: splitSourceAt,
   });
   stepWithKeys(sidebarResizer, ['ArrowLeft', 'ArrowRight'], (direction) => {
-    const width = currentSize(appShell, '--sidebar-width', DEFAULT_SIDEBAR_WIDTH);
-    setSidebarWidth(width + direction * WIDTH_STEP);
+    setSidebarWidth(elements.workspaceSidebar.offsetWidth + direction * WIDTH_STEP);
   });
   stepWithKeys(documentOutlineResizer, ['ArrowLeft', 'ArrowRight'], (direction) => {
-    setDocumentOutlineWidth(currentDocumentOutlineWidth() + direction * WIDTH_STEP);
+    setDocumentOutlineWidth(elements.documentOutline.offsetWidth + direction * WIDTH_STEP);
   });
   stepWithKeys(sourceSplitter, ['ArrowUp', 'ArrowDown'], (direction) => {
     const ratio = currentSize(documentWorkspace, PREVIEW_HEIGHT, SOURCE_PREVIEW_DEFAULT_RATIO);
@@ -193,7 +191,9 @@ export function restoreLayout(): void {
   const stored = (preferenceKey: string, name: string) =>
     preferenceValue(preferenceKey, `tessen-${name}`);
   const quietly = { persist: false };
-  setSidebarWidth(sidebarWidthFromStorageValue(stored('sidebarWidth', 'sidebar-width')), quietly);
+  const sidebarWidth = stored('sidebarWidth', 'sidebar-width');
+  // Without one the sidebar makes room for the document in a small window.
+  if (sidebarWidth !== null) setSidebarWidth(sidebarWidthFromStorageValue(sidebarWidth), quietly);
   drawSidebarCollapsed(
     sidebarCollapsedFromStorageValue(stored('sidebarCollapsed', 'sidebar-collapsed')),
   );

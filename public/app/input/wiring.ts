@@ -38,7 +38,11 @@ import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
 import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
-import { handleFileActionMenuClick, handleFileActionMenuKeydown } from '../core/menu.js';
+import {
+  closeFileActionMenu,
+  handleFileActionMenuClick,
+  handleFileActionMenuKeydown,
+} from '../core/menu.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
@@ -227,6 +231,7 @@ export function wireEvents(): void {
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);
+  window.addEventListener('resize', () => closeFileActionMenu({ restoreFocus: false }));
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   window.addEventListener('tessen-desktop-repositories', handleDesktopRepositoriesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);

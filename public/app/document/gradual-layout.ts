@@ -127,6 +127,14 @@ export async function restUntil<Answer>(answer: Promise<Answer>): Promise<Answer
   }
 }
 
+/** Who writes would feel each part that is laid out: the next one waits until they pause. */
+const WRITING_PAUSE_MS = 2000;
+let writingEndsAt = 0;
+
+export function restWhileWriting(): void {
+  writingEndsAt = performance.now() + WRITING_PAUSE_MS;
+}
+
 function continueInNextFrame(): void {
   if (awaited || !(unread || state.postponedParts.length > 0)) return;
   // Behind the frame's painting, which would wait for it.
@@ -134,6 +142,11 @@ function continueInNextFrame(): void {
     setTimeout(() => {
       state.layoutFrame = null;
       if (awaited) return;
+      const rest = hasUnreadBlocks() ? 0 : writingEndsAt - performance.now();
+      if (rest > 0) {
+        setTimeout(continueInNextFrame, rest);
+        return;
+      }
       if (hasUnreadBlocks()) addNextBlocks();
       else layOutNextPart();
       continueInNextFrame();

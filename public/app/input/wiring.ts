@@ -47,7 +47,7 @@ import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
-import { finishDocument } from '../document/gradual-layout.js';
+import { finishDocument, restWhileWriting } from '../document/gradual-layout.js';
 import {
   moveLineNumbersWithTable,
   scheduleAnchoredSourceLineGutterSync,
@@ -206,6 +206,9 @@ export function wireEvents(): void {
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
   elements.sourceEditor.addEventListener('keydown', noteKey, { capture: true });
+  for (const type of ['pointerdown', 'keydown']) {
+    elements.sourceEditor.addEventListener(type, restWhileWriting, { capture: true });
+  }
   wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);

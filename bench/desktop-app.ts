@@ -5,7 +5,12 @@ import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type DesktopApp, spawnDesktopApp, startDesktopApp } from '../e2e/start-desktop.js';
+import {
+  type DesktopApp,
+  spawnDesktopApp,
+  startDesktopApp,
+  watchDesktopApp,
+} from '../e2e/start-desktop.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import type { Benchmark } from './benchmark.js';
 import { paintTimesOf } from './support/paint-times.js';
@@ -38,7 +43,10 @@ const readableAfter = () =>
   inFolder(async (folder) => {
     const root = await createRepository(folder, 'notes');
     const begin = Date.now();
-    const app = await startDesktopApp(folder, ['--repo', root]);
+    const starting = spawnDesktopApp(folder, ['--repo', root]);
+    // Whoever looks at its page meanwhile holds it up.
+    await wait(2500);
+    const app = await watchDesktopApp(folder, starting);
     await app.page().waitForURL('http://127.0.0.1:*/**');
     const { readable } = await paintTimesOf(app.page());
     await app.quit();

@@ -52,11 +52,11 @@ async function connectOnceStarted(folder: string): Promise<Browser> {
 }
 
 /** `folder` holds the app's user data, so that a second start there finds what the first one left. */
-export async function startDesktopApp(
-  folder: string,
-  args: readonly string[] = [],
-): Promise<DesktopApp> {
-  const app = spawnDesktopApp(folder, args);
+export function startDesktopApp(folder: string, args: readonly string[] = []): Promise<DesktopApp> {
+  return watchDesktopApp(folder, spawnDesktopApp(folder, args));
+}
+
+export async function watchDesktopApp(folder: string, app: ChildProcess): Promise<DesktopApp> {
   let output = '';
   const listen = (chunk: unknown) => void (output += String(chunk));
   app.stdout?.on('data', listen);

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { findRepoRoot } from '../server/repository/paths.js';
 import { openDesktopRequest } from './deep-links.js';
 import { showHomePage } from './home-page.js';
 import { type HomeErrorState, localizeDesktopHomeError } from './main-localization.js';
@@ -34,7 +35,7 @@ async function restoreRepository(repoRoot: string, file: string): Promise<HomeEr
     message: desktopText('progress.restoringWorkspace', { repo: path.basename(repoRoot) }),
   };
   try {
-    await openRepository(repoRoot, file, { progress });
+    await openRepository(findRepoRoot(repoRoot), file, { progress });
     return null;
   } catch (error) {
     return { kind: 'startup-repository', path: repoRoot, error };

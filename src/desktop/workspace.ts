@@ -48,12 +48,12 @@ interface OpeningOptions {
   readonly worktreeSwitch?: boolean;
 }
 
-/** Serves the worktree around a folder in place of the open one; null when the app quits meanwhile. */
+/** Serves a worktree in place of the open one; null when the app quits meanwhile. */
 async function serveInstead(
-  folder: string,
+  root: Promise<string>,
   initialFilePath: string,
 ): Promise<DesktopServerHandle | null> {
-  const repoRoot = await findRepoRoot(folder);
+  const repoRoot = await root;
   await closeActiveServer({ hasPageLeft: true });
   if (state.isQuitting) return null;
   state.activeServer = await startDesktopCorvaneServer({
@@ -69,18 +69,18 @@ async function serveInstead(
 }
 
 /**
- * Shows the worktree around a folder in place of the open one, and ends the transition that its caller
- * began. Rejects when the worktree cannot be served; the transition goes on then.
+ * Shows a worktree, which may still be looked for, in place of the open one, and ends the transition
+ * that its caller began. Rejects when the worktree cannot be served; the transition goes on then.
  */
 export async function openRepository(
-  folder: string,
+  root: Promise<string>,
   initialFilePath: string,
   { progress, worktreeSwitch = false }: OpeningOptions,
 ): Promise<void> {
   const previousRoot = state.activeServer?.repositoryRoot;
   state.isRepositoryPanelOpen = false;
   // Both take their time, and neither needs the other. But what comes next covers the progress page.
-  const serving = serveInstead(folder, initialFilePath);
+  const serving = serveInstead(root, initialFilePath);
   const progressShown = showProgressPage(progress, serving);
   const server = await serving.finally(() => progressShown);
   if (!server || state.isQuitting) return closeActiveServer();
@@ -110,9 +110,10 @@ async function openOrExplain(
   initialFilePath: string,
   progress: OpeningOptions['progress'],
   kind: HomeErrorState['kind'],
+  root = findRepoRoot(folder),
 ): Promise<boolean> {
   try {
-    await openRepository(folder, initialFilePath, { progress });
+    await openRepository(root, initialFilePath, { progress });
     return !state.isQuitting;
   } catch (error) {
     await showHomePage({ errorState: { kind, path: folder, error }, closeActiveRepository: false });
@@ -157,8 +158,12 @@ export async function openKnownRepository(
   repoRoot: string,
   initialFilePath = '',
 ): Promise<boolean> {
+  // Git looks while the page writes its last words.
+  const root = findRepoRoot(repoRoot);
+  root.catch(() => undefined);
   if (!(await beginRepositoryTransition())) return false;
-  return openOrExplain(repoRoot, initialFilePath, openingProgress(repoRoot), 'startup-repository');
+  const progress = openingProgress(repoRoot);
+  return openOrExplain(repoRoot, initialFilePath, progress, 'startup-repository', root);
 }
 
 /** Closes the shown repository and forgets it; another open one takes its place. */

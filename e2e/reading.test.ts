@@ -217,6 +217,16 @@ test('selected lines stand in the address and open again from it', async () => {
   expect(new URL(page.url()).hash).toBe('');
 });
 
+test('text can be marked beside the editor, which keeps the keyboard after a mere click', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  await page.click('#mode-source');
+  await page.click('.cm-content');
+  await page.dblclick('#document-content h1', { position: { x: 10, y: 10 } });
+  expect(await page.evaluate(() => getSelection()?.toString().trim())).toBe('Team');
+  await page.click('#document-content h1');
+  await page.waitForFunction(() => document.activeElement?.matches('.cm-content'));
+});
+
 test('the outline follows the reader, and leads them', async () => {
   const { page } = await openWorkbench({ files: FILES, address: '/?file=docs/plan.md' });
   const active = page.locator('.outline-link.is-active');

@@ -66,9 +66,9 @@ export function handleDocumentClick(event: MouseEvent): void {
     return;
   }
   if (isInteractive(target)) return;
-  focusActiveDocumentSurface();
-  // Who marks text begins or ends near the numbers, too.
+  // Who marks text begins or ends near the numbers, too, and loses it when the editor gets the focus.
   const marksText = event.detail > 1 || document.getSelection()?.isCollapsed === false;
+  if (!marksText) focusActiveDocumentSurface();
   const gutterLine = marksText ? null : lineFromDocumentGutterPoint(event);
   const selectedCount = state.selectedLines.size;
   if (gutterLine !== null) {

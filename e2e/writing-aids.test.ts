@@ -198,7 +198,9 @@ test('toolbars change images, links and fields, each in its own line', async () 
       '<img src="a.svg" alt="A" width="640" data-align="left" data-caption="One">\n\n![B]',
     );
 
+  await page.locator('.cm-content').blur();
   await page.click('.cm-live-link-text:has-text("it")');
+  await page.waitForSelector('.cm-focused');
   const distanceFromLink = () =>
     page.evaluate(() => {
       const [toolbar = 0, link = 0] = ['#link-popover', '.cm-live-link-text.is-selected'].map(

@@ -10,8 +10,8 @@ import { showCopyToast } from '../core/toast.js';
 
 const EDGE_DISTANCE = 12;
 const ANCHOR_DISTANCE = 8;
-/** The editor waits before it draws itself in another size. */
-const EDITOR_RESIZE_MS = 100;
+/** The editor draws itself a moment after it gets another size or the focus. */
+const EDITOR_DELAY_MS = 100;
 
 const { documentContent, sourceEditor: editorSurface } = elements;
 
@@ -90,15 +90,18 @@ function positionInNextFrame(): void {
 export function followSizeWithLiveToolbar(): void {
   const observer = new ResizeObserver(() => {
     positionLiveToolbar();
-    setTimeout(positionLiveToolbar, EDITOR_RESIZE_MS);
+    setTimeout(positionLiveToolbar, EDITOR_DELAY_MS);
   });
   observer.observe(documentContent);
   observer.observe(editorSurface);
 }
 
 export function openLiveToolbar(target: LiveEditTarget): void {
+  // The press itself gives no focus, and undo is a key of the editor.
+  if (document.activeElement === document.body) state.sourceEditor?.focus();
   state.liveEditTarget = target;
   positionLiveToolbar();
+  setTimeout(positionLiveToolbar, EDITOR_DELAY_MS);
 }
 
 export function closeLiveToolbar(): void {

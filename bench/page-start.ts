@@ -8,6 +8,8 @@ const DOCUMENT = `# Plan\n\n${'What the team wants to reach this year, and in wh
 async function paintTimes(browser: Browser, address: string) {
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
   const page = await context.newPage();
+  // Chromium fills a new window with hundreds of scripts of its own first.
+  await page.waitForTimeout(1000);
   await page.goto(address);
   const { begin, first, readable } = await paintTimesOf(page);
   await context.close();

@@ -58,6 +58,11 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
   await expect
     .poll(() => page.locator('.outline-link.has-document-change').allTextContents())
     .toEqual(['Document start', 'Two']);
+  await page.setViewportSize({ width: 1440, height: 300 });
+  const content = page.locator('#document-content');
+  await content.evaluate((element) => element.scrollTo(0, 100));
+  await page.click('.document-start');
+  await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 
   await page.click('#document-deletions-toggle');
   const gone = page

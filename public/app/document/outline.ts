@@ -110,7 +110,9 @@ function writtenHeadings(): Element[] {
   return [...template.content.querySelectorAll('h1, h2, h3, h4, h5')];
 }
 
+/** None for the document's start, which has no id. */
 function headingElement(id: string): Element | undefined {
+  if (!id) return undefined;
   const known = state.outlineHeadings.get(id);
   if (known) return known;
   // Ids are the document's own and may equal one of the page around it.

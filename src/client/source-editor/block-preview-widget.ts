@@ -37,6 +37,17 @@ function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOption
 /** How high the previews last were, by their first line. */
 const lastHeights = new Map<number, number>();
 
+/**
+ * The editor looks at its lines again when all of them together got another height. A short text fills
+ * the window and never does, so a hair's breadth is taken from it and given back the next time.
+ */
+function measureLines(view: EditorView): void {
+  const { style } = view.scrollDOM;
+  const isShortened = style.getPropertyValue('--height-taken') !== '';
+  style.setProperty('--height-taken', isShortened ? '' : '0.1px');
+  view.requestMeasure();
+}
+
 /** Presses move a diagram, where the editor would put its cursor: a double press does that. */
 function keepPresses(diagram: HTMLElement, view: EditorView): void {
   diagram.addEventListener('mousedown', (event) => {
@@ -95,7 +106,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
     new ResizeObserver(() => {
       if (!container.isConnected) return;
       lastHeights.set(Number(container.dataset['liveBlockStart']), container.offsetHeight);
-      view.requestMeasure();
+      measureLines(view);
     }).observe(container);
     return container;
   }

@@ -19,6 +19,21 @@ test('typing and new lines above leave a preview as it is, with its new place', 
   expect(view.contentDOM.textContent).toContain('flowchart TD');
 });
 
+test('line numbers follow a preview that gets its height late, also in a short text', async () => {
+  const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\nbelow\n');
+  const card = element('.cm-live-block-preview-card');
+  const distance = () => {
+    const numbers = Array.from(view.dom.querySelectorAll('.cm-lineNumbers .cm-gutterElement'));
+    const number = numbers.find(({ textContent }) => textContent === '6');
+    const { top = NaN } = view.coordsAtPos(view.state.doc.line(6).from) ?? {};
+    return Math.abs((number?.getBoundingClientRect().top ?? NaN) - top);
+  };
+  for (const height of ['200px', '300px']) {
+    card.style.blockSize = height;
+    await expect.poll(distance).toBeLessThan(10);
+  }
+});
+
 test('a diagram is edited after a double press, and left alone by a single one', async () => {
   const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\n');
   const diagram = element('[data-mermaid-viewport]');

@@ -168,6 +168,14 @@ test('keeps Tab for list items and Escape for the end of editing', async () => {
   expect(view.hasFocus).toBe(false);
 });
 
+test('text after a list is none of its items', async () => {
+  const { editor, view } = await openEditor('- a');
+  editor.focus();
+  view.dispatch({ selection: { anchor: 3 } });
+  await userEvent.keyboard('{Enter}b{Enter}{Enter}text');
+  expect(editor.getValue()).toBe('- a\n- b\n\ntext');
+});
+
 test('can be locked while others write', async () => {
   const { editor } = await openEditor('text');
   editor.focus();

@@ -10,6 +10,7 @@ import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { adjustCurrentListItemIndent } from './list-indent.js';
+import { listsEndApart } from './list-end.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
 import {
   liveComponentInteraction,
@@ -118,6 +119,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           tableRowsInSight,
           selectedCellsAreCopied,
           liveKeys,
+          listsEndApart,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

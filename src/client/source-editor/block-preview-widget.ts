@@ -37,6 +37,10 @@ function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOption
 /** How high the previews last were, by their first line. */
 const lastHeights = new Map<number, number>();
 
+const DIAGRAM_HEIGHT = '--mermaid-viewport-height';
+/** The same for the drawings in them: a diagram that comes back is drawn late, and moves nothing. */
+const lastDiagramHeights = new Map<number, string>();
+
 /**
  * The editor looks at its lines again when all of them together got another height. A short text fills
  * the window and never does, so a hair's breadth is taken from it and given back the next time.
@@ -98,14 +102,22 @@ export class LiveBlockPreviewWidget extends WidgetType {
     enhanceImageLoadStates(card, { locale: renderOptions.locale ?? 'en' });
     container.append(card);
 
-    if (block.type === 'mermaid') keepPresses(container, view);
+    if (block.type === 'mermaid') {
+      keepPresses(container, view);
+      const height = lastDiagramHeights.get(block.startLine) ?? '';
+      container.style.setProperty(DIAGRAM_HEIGHT, height);
+    }
     this.tableInteraction?.mount(container, block);
     this.componentInteraction?.mount(container, block);
 
     // Images and diagrams come late, and the editor has to know where the text below them went.
     new ResizeObserver(() => {
       if (!container.isConnected) return;
-      lastHeights.set(Number(container.dataset['liveBlockStart']), container.offsetHeight);
+      const startLine = Number(container.dataset['liveBlockStart']);
+      lastHeights.set(startLine, container.offsetHeight);
+      const diagram = container.querySelector<HTMLElement>('.mermaid-diagram');
+      const diagramHeight = diagram?.style.getPropertyValue(DIAGRAM_HEIGHT);
+      if (diagramHeight) lastDiagramHeights.set(startLine, diagramHeight);
       measureLines(view);
     }).observe(container);
     return container;

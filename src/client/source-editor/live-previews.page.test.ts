@@ -34,6 +34,18 @@ test('line numbers follow a preview that gets its height late, also in a short t
   }
 });
 
+test('a diagram comes back as high as it was, before it is drawn', async () => {
+  const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\nbelow\n');
+  const height = () => element('.mermaid-diagram-viewport').offsetHeight;
+  element('.mermaid-diagram').style.setProperty('--mermaid-viewport-height', '345px');
+  // As long as the size observer takes to hear of it.
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  view.dispatch({ selection: { anchor: view.state.doc.line(4).from } });
+  view.dispatch({ selection: { anchor: 0 } });
+  expect(height()).toBe(345);
+});
+
 test('a diagram is edited after a double press, and left alone by a single one', async () => {
   const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\n');
   const diagram = element('[data-mermaid-viewport]');

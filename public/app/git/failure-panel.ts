@@ -1,6 +1,7 @@
 import { copyAndTell } from '../core/clipboard.js';
 import { updatePageInert } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
+import { focusedElement, giveFocus } from '../core/focus.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
@@ -45,11 +46,7 @@ function clientGitSyncAgentPrompt({
 
 export function showGitSyncFailure(failure: GitFailure): void {
   hideUiTooltip();
-  if (gitSyncPanel.hidden) {
-    const { activeElement } = document;
-    // The button that was pressed cannot have the focus while its work runs.
-    previousFocus = activeElement === document.body ? elements.gitSyncOpen : activeElement;
-  }
+  if (gitSyncPanel.hidden) previousFocus = focusedElement();
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
   elements.gitSyncResultHelp.textContent =
     failure.resultHelp || failure.error || t('sync.resultHelp');
@@ -75,7 +72,7 @@ export function closeGitSyncPanel(): void {
   if (gitSyncPanel.hidden) return;
   gitSyncPanel.hidden = true;
   updatePageInert();
-  if (previousFocus instanceof HTMLElement) previousFocus.focus();
+  giveFocus(previousFocus);
 }
 
 export function handleGitSyncPanelBackdropClick({ target }: MouseEvent): void {

@@ -2,6 +2,7 @@ import type { GitSyncDrift } from '../../../../src/types/git.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import type { RemoteOperation } from '../../../git-sync-ui.js';
 import type { RemoteAnswer } from '../../../remote-record.js';
+import { keepFocus } from '../../core/focus.js';
 import { remoteSyncScope } from '../../core/remote-sync.js';
 import { apiUrl } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -63,17 +64,14 @@ export async function runGitOperation<Result>(
   steps: (isCurrent: () => boolean) => Promise<Result>,
 ): Promise<Result> {
   const scope = remoteSyncScope();
-  const { activeElement } = document;
-  state.remoteSyncOperation = operation;
-  renderGitChangeToolbar();
-  try {
-    return await steps(() => scope === remoteSyncScope());
-  } finally {
-    state.remoteSyncOperation = '';
+  return keepFocus(async () => {
+    state.remoteSyncOperation = operation;
     renderGitChangeToolbar();
-    // The pressed button was disabled meanwhile, and lost the focus by that.
-    if (document.activeElement === document.body && activeElement instanceof HTMLElement) {
-      activeElement.focus({ preventScroll: true });
+    try {
+      return await steps(() => scope === remoteSyncScope());
+    } finally {
+      state.remoteSyncOperation = '';
+      renderGitChangeToolbar();
     }
-  }
+  });
 }

@@ -7,7 +7,10 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { reconcileRemoteAutoMergeFailure } from './merge-markers.js';
-import { prepareAutomaticRemoteMerge } from './automatic-merge.js';
+import {
+  discardPreparedAutomaticRemoteMerge,
+  prepareAutomaticRemoteMerge,
+} from './automatic-merge.js';
 import { runGitOperation } from './git-workflow.js';
 
 async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
@@ -36,6 +39,7 @@ export async function loadRemoteSyncStatus(): Promise<void> {
   // The server holds it for a minute only, and another look would make it stale.
   if (state.remoteSyncPreparedMerge) return;
   state.lastRemoteSyncAttemptAt = Date.now();
+  state.remoteSyncBranch = state.currentRepoBranch;
   const isCurrent = await runGitOperation('check', async (isSameWorktree) => {
     const answer = await inspectRemote();
     if (!isSameWorktree()) return false;
@@ -45,6 +49,13 @@ export async function loadRemoteSyncStatus(): Promise<void> {
     return isSameWorktree();
   });
   if (isCurrent) await prepareAutomaticRemoteMerge();
+}
+
+/** Agents and editors switch branches too, and what was found out about one is not true of another. */
+export async function followBranch(): Promise<void> {
+  if (state.remoteSyncBranch === state.currentRepoBranch) return;
+  discardPreparedAutomaticRemoteMerge();
+  await loadRemoteSyncStatus();
 }
 
 const check = () => void loadRemoteSyncStatus().catch(() => undefined);

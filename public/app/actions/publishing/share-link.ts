@@ -3,17 +3,19 @@ import { isMarkdownDocument } from '../../core/edit-right.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
+import { keepFocus } from '../../core/focus.js';
 import { isMarkdownPath } from '../../core/paths.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
-import { showCopyToast } from '../../core/toast.js';
+import { showCopyToast, showToastWhile } from '../../core/toast.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { showGitSyncFailure } from '../../git/failure-panel.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { readWorkflow, type WorkflowFailure } from './git-workflow.js';
+import { loadRemoteSyncStatus } from './remote-check.js';
 
 type PublishedLink = Extract<SharePublicationResult, { readonly ok: true }>;
 
@@ -60,7 +62,7 @@ async function askToRetry({ error, agentPrompt }: WorkflowFailure): Promise<bool
 
 /** Publishes the document and copies its link, as often as the user wants to try. */
 async function publishShareLinkForPath(file: string): Promise<void> {
-  const answer = await requestPublication(file);
+  const answer = await showToastWhile(t('action.syncing'), requestPublication(file));
   if (answer.ok) {
     await copyLink(
       answer.url,
@@ -98,7 +100,13 @@ async function showShareLinkUnavailable(
     // The answer may come while somebody writes: their next key must not publish.
     initialFocus: publishKey ? 'close' : 'confirm',
   });
-  if (confirmed && publishKey) await publishShareLinkForPath(file);
+  if (!confirmed || !publishKey) return;
+  try {
+    await publishShareLinkForPath(file);
+  } finally {
+    // A commit may have been made that waits, or one that waited has gone.
+    loadRemoteSyncStatus().catch(() => undefined);
+  }
 }
 
 export async function copyShareLinkForPath(file: string): Promise<void> {
@@ -130,10 +138,9 @@ export async function copyCurrentShareLink(): Promise<void> {
   const { copyShareLink } = elements;
   const path = state.currentDocument?.path;
   if (!path || copyShareLink.disabled) return;
-  copyShareLink.disabled = true;
-  try {
+  await keepFocus(async () => {
+    copyShareLink.disabled = true;
     await copyShareLinkForPath(path);
-  } finally {
     copyShareLink.disabled = !state.currentDocument || !isMarkdownDocument();
-  }
+  });
 }

@@ -15,6 +15,8 @@ export interface GitState {
   /** How to bring back changes that an interrupted merge put aside, as the user was last told. */
   recoveryNotes: string;
   remoteSync: RemoteRecord;
+  /** The branch that was last compared with the remote. */
+  remoteSyncBranch: string;
   /** At most one operation runs; it is named here from its first step to its last. */
   remoteSyncOperation: RemoteOperation;
   /** Milliseconds since the epoch. */
@@ -35,6 +37,7 @@ export function gitState(): GitState {
   return {
     recoveryNotes: '',
     remoteSync: UNKNOWN_REMOTE,
+    remoteSyncBranch: '',
     remoteSyncOperation: '',
     lastRemoteSyncAttemptAt: 0,
     remoteSyncTimer: null,

@@ -95,3 +95,51 @@ test('a conflict is left to the writer, and changes nothing by itself', async ()
   await page.click('#copy-share-link');
   await page.waitForSelector('#app-dialog:has-text("Could not create share link")');
 });
+
+test('a merge waits for the writer, and is left to them once it conflicts', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, publish, primary, git } = shared;
+  await page.click('#mode-live');
+  await publish('README.md', '# Their notes\n');
+  const banner = page.locator('#document-remote-merge-status');
+  // Pressed from within the text, as the check that comes by itself.
+  await page.focus('.cm-content');
+  await primary.evaluate((button: HTMLElement) => button.click());
+  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  expect(await git('status', '--short')).toBe('');
+  await page.keyboard.type('My ');
+  await page.waitForSelector('#git-merge-remote:enabled');
+  await eventually(() => banner.isVisible()).toBe(false);
+  await page.waitForSelector('#git-remote-status[title*="conflict"]');
+});
+
+test('a document is published for its link, and its commit waits where that is refused', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, write, git, root, origin, status } = shared;
+  // Only documents at a code host can be shared: this one is reached through a script.
+  const ssh = path.join(root, '../ssh');
+  await writeFile(ssh, `#!/bin/sh\nexec "\${2%% *}" '${origin}'\n`, { mode: 0o755 });
+  await git('config', 'core.sshCommand', `'${ssh}'`);
+  await git('config', 'ssh.variant', 'simple');
+  await git('remote', 'set-url', 'origin', 'git@github.com:team/notes.git');
+  const share = async (text: string) => {
+    await write('README.md', text);
+    await page.focus('#copy-share-link');
+    await page.keyboard.press('Enter');
+    await page.click('#app-dialog-confirm:text("Sync and copy")');
+  };
+  await share('# Our notes\n');
+  await page.waitForSelector('#copy-toast:text("Published and copied share link")');
+  expect(await git('--git-dir', origin, 'show', 'main:README.md')).toBe('# Our notes');
+
+  await git('--git-dir', origin, 'config', 'receive.maxInputSize', '1');
+  await share('# Our own notes\n');
+  await page.click('#app-dialog-cancel:text("Hand off to AI Agent")');
+  await page.click('#git-sync-close');
+  await eventually(() => status.textContent()).toBe('Waiting for your changes');
+  await page.waitForSelector('#copy-share-link:focus');
+
+  // What waits on one branch says nothing about another one.
+  await git('checkout', '--quiet', '--detach', 'origin/main');
+  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+});

@@ -89,8 +89,13 @@ async function handleAutomaticRemoteMergeFailure(
   failure: WorkflowFailure,
   key: string,
 ): Promise<void> {
-  if (automaticRemoteMergeFailureIsBlocking(failure)) state.remoteSyncAutoMergeBlockedKey = key;
-  else scheduleAutomaticRemoteMerge();
+  if (automaticRemoteMergeFailureIsBlocking(failure)) {
+    state.remoteSyncAutoMergeBlockedKey = key;
+    // It no longer happens by itself when the writer leaves.
+    state.remoteSyncAutoMergeDeferredKey = '';
+  } else {
+    scheduleAutomaticRemoteMerge();
+  }
   reconcileRemoteAutoMergeFailure();
   await loadGitStatus();
 }

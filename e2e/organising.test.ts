@@ -59,7 +59,7 @@ test('favorites are added, listed, and forgotten with their file', async () => {
 test('documents are filtered by what stands in their frontmatter', async () => {
   const document = (type: string, snippet: string) =>
     `---\ntype: ${type}\nai_snippet: ${snippet}\n---\n\n# ${type}\n`;
-  const { page } = await openWorkbench({
+  const { page, write } = await openWorkbench({
     files: {
       'docs/frontmatter-rules.json': JSON.stringify({
         types: ['plan', 'note'],
@@ -72,6 +72,10 @@ test('documents are filtered by what stands in their frontmatter', async () => {
   });
   const files = () => page.locator('.tree-file-label').allTextContents();
   await page.click('#frontmatter-filter-toggle');
+  await page.focus('.frontmatter-filter-value:has-text("note")');
+  // The choice follows the documents, and keeps the keyboard where it is.
+  await write('docs/d.md', document('note', 'Who sat where'));
+  await page.waitForSelector('.frontmatter-filter-value:focus:has-text("note2")');
   await page.click('.frontmatter-filter-value:has-text("plan")');
   await expect.poll(files).toEqual(['a.md', 'c.md']);
   await expect.poll(() => page.locator('.frontmatter-filter-chip').textContent()).toContain('plan');

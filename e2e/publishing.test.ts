@@ -55,6 +55,15 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
 });
 
+test('what a colleague changed is marked in the open document', async () => {
+  const { page, publish, primary } = await openShared({ 'README.md': '# Team notes\n\nOld.\n' });
+  await page.click('[data-mode="live"]');
+  await page.waitForSelector('.cm-line:has-text("Old.")');
+  await publish('README.md', '# Team notes\n\nNew.\n');
+  await primary.click();
+  await page.waitForSelector('.cm-remote-merge-highlight:has-text("New.")');
+});
+
 test('what could not be published waits, and goes with the next try', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
   const { page, write, git, origin, primary } = shared;

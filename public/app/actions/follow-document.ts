@@ -60,9 +60,13 @@ function applyStatus(status: DocumentStatus): boolean {
   return status.dependencyHash !== state.currentDocument?.dependencyHash;
 }
 
+/** A merge shows the text that it brought itself, and marks what is new in it. */
+const isMerging = () => state.remoteSyncOperation === 'merge';
+
 async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise<void> {
   const status: DocumentStatus = JSON.parse(event.data);
   const hasNewDependencies = applyStatus(status);
+  if (isMerging()) return;
   if (hasNewDependencies || status.sourceHash !== state.currentDocument?.sourceHash) {
     await refreshCurrentDocument();
   }
@@ -86,6 +90,7 @@ async function checkDocumentStatus(): Promise<void> {
   markDocumentGone(!answer.ok && answer.status === 404);
   if (!answer.ok) return;
   const hasNewDependencies = applyStatus(answer.data);
+  if (isMerging()) return;
   const shownTime = state.currentDocument?.mtimeMs ?? 0;
   if (hasNewDependencies || answer.data.mtimeMs > shownTime) await refreshCurrentDocument();
 }

@@ -31,9 +31,14 @@ export function openGithubUrl(githubUrl: string | null | undefined): void {
     showCopyToast(t('toast.noGitHubLink'));
     return;
   }
-  window.open(githubUrl, '_blank', 'noopener');
-  recordTelemetryFeature('github.open', { result: 'success' });
-  showCopyToast(t('toast.openedGitHub'));
+  try {
+    window.open(githubUrl, '_blank', 'noopener');
+    recordTelemetryFeature('github.open', { result: 'success' });
+    showCopyToast(t('toast.openedGitHub'));
+  } catch {
+    recordTelemetryFeature('github.open', { result: 'error' });
+    showCopyToast(t('toast.openGitHubFailed'));
+  }
 }
 
 const shownPath = () => state.currentDocument?.path ?? '';

@@ -122,10 +122,21 @@ function popoverContent(): readonly HTMLElement[] {
   ];
 }
 
+const popoverButtons = () => [...popover.querySelectorAll('button')];
+
+/** The key or value that a button stands for. */
+const choiceOf = ({ dataset }: HTMLElement) => String(Object.entries(dataset));
+
 function renderFrontmatterFilterPopover(): void {
-  if (popover.hidden) return;
+  // What is asked for again stays as it is until the answer comes.
+  const isReloading = state.frontmatterFacetsLoading && popoverButtons().length > 0;
+  if (popover.hidden || isReloading) return;
+  const focused = popoverButtons().find((button) => button === document.activeElement);
   popover.replaceChildren(...popoverContent());
   positionFrontmatterFilterPopover();
+  if (!focused) return;
+  const sameChoice = popoverButtons().find((button) => choiceOf(button) === choiceOf(focused));
+  (sameChoice ?? toggle).focus();
 }
 
 export async function toggleFrontmatterFilterPopover(): Promise<void> {
@@ -134,9 +145,11 @@ export async function toggleFrontmatterFilterPopover(): Promise<void> {
     return;
   }
   popover.hidden = false;
+  popover.replaceChildren();
   toggle.setAttribute('aria-expanded', 'true');
+  const loading = ensureFrontmatterFacets();
   renderFrontmatterFilterPopover();
-  await ensureFrontmatterFacets();
+  await loading;
 }
 
 /** Counts the changes of the documents, so that an answer from before one is asked for anew. */
@@ -176,7 +189,8 @@ export async function ensureFrontmatterFacets(): Promise<void> {
 export function dropFrontmatterFacets(): void {
   documentChanges += 1;
   state.frontmatterFacets = null;
-  if (state.frontmatterFilters.length === 0 && state.filter === '') return;
+  const isInUse = state.frontmatterFilters.length > 0 || state.filter !== '' || !popover.hidden;
+  if (!isInUse) return;
   // Names and titles are searched all the same; the next search asks again.
   ensureFrontmatterFacets().catch(() => undefined);
 }
@@ -210,7 +224,6 @@ export function handleFrontmatterFilterPopoverClick(event: MouseEvent): void {
   if (frontmatterKey === undefined) return;
   state.frontmatterActiveKey = frontmatterKey;
   renderFrontmatterFilterPopover();
-  popover.querySelector<HTMLElement>('.frontmatter-filter-option.is-active')?.focus();
 }
 
 export function handleActiveFrontmatterFilterClick(event: MouseEvent): void {

@@ -176,6 +176,14 @@ test('text after a list is none of its items', async () => {
   expect(editor.getValue()).toBe('- a\n- b\n\ntext');
 });
 
+test('the lines right below a component are Markdown', async () => {
+  const { editor, view } = await openEditor('<Chart />\n- a');
+  editor.focus();
+  view.dispatch({ selection: { anchor: view.state.doc.length } });
+  await userEvent.keyboard('{Enter}b');
+  expect(editor.getValue()).toBe('<Chart />\n- a\n- b');
+});
+
 test('can be locked while others write', async () => {
   const { editor } = await openEditor('text');
   editor.focus();

@@ -11,6 +11,9 @@ import { type MarkdownConfig, parser, Strikethrough, TaskList } from '@lezer/mar
 
 const FENCE = '---';
 
+/** A text right below a component would belong to its last tag, with all that follows. */
+const htmlInText: MarkdownConfig = { remove: ['HTMLBlock'] };
+
 /** Frontmatter is no Markdown: without this its last field would read as a heading. */
 const frontmatter: MarkdownConfig = {
   defineNodes: [{ name: 'Frontmatter', block: true }],
@@ -43,11 +46,12 @@ const markdownLanguage = new Language(
       props: [
         languageDataProp.add({ Document: data }),
         indentNodeProp.add({ Document: () => null }),
-        styleTags({ 'HTMLBlock HTMLTag': tags.tagName }),
+        styleTags({ HTMLTag: tags.tagName }),
       ],
     },
     Strikethrough,
     TaskList,
+    htmlInText,
     frontmatter,
   ]),
   [],

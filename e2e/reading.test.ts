@@ -205,6 +205,14 @@ test('selected lines stand in the address and open again from it', async () => {
   await page.waitForSelector('.source-line-button.is-selected[data-source-line="7"]');
   await page.click('#document-content [data-source-line="11"]', { modifiers: ['Shift'] });
   expect(new URL(page.url()).hash).toBe('#L7-L11');
+  await page.keyboard.press('Control+B');
+  await page.waitForFunction(() => {
+    const popover = document.querySelector('#selection-popover')?.getBoundingClientRect();
+    const lines = [...document.querySelectorAll('.source-line-button.is-selected')];
+    return (
+      Math.round((lines.at(-1)?.getBoundingClientRect().left ?? 0) - (popover?.right ?? 0)) === 8
+    );
+  });
 
   await page.reload();
   await page.waitForSelector('.source-line-button.is-selected[data-source-line="11"]');

@@ -53,6 +53,7 @@ import {
   scheduleAnchoredSourceLineGutterSync,
 } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
+import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
 import {
   handlePreviewContentKeydown,
   handlePreviewScroll,
@@ -175,6 +176,9 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
   // Also when it comes into sight: what is hidden has no places.
   new ResizeObserver(scheduleAnchoredSourceLineGutterSync).observe(elements.documentContent);
+  const besideLines = new ResizeObserver(scheduleSelectionPopoverPosition);
+  besideLines.observe(elements.documentContent);
+  besideLines.observe(elements.sourceEditor);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
   elements.documentContent.addEventListener('scroll', positionLiveToolbar);
   followSizeWithLiveToolbar();

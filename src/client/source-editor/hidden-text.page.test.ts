@@ -67,6 +67,10 @@ test('a table at the edge of a document gets a line to write in', async () => {
 test('an empty line keeps a text from becoming a row of the table above', async () => {
   expect(await press('#\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
   expect(await press('#\n\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
+  expect(await press('#\n\n^b', TABLE, '{Backspace}')).toBe('#\n\n^b');
+  expect(await press('#\n\n^b', TABLE, '{Alt>}{ArrowUp}{/Alt}')).toBe('#\n\n^b');
+  expect(await press('#\n^\na\n^b', TABLE, '{Delete}')).toBe('#\n^\nb');
+  expect(await press('#\n^\n^b', TABLE, '{Control>}x{/Control}')).toBe('#\n^\n^b');
 });
 
 test('a table stays text while it is written, row by row', async () => {

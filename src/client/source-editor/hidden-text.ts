@@ -92,6 +92,15 @@ function sparesPreview(doc: Text, edit: TextReplacement, preview: PreviewRange):
   return !isEmptyLine || to === doc.length || doc.lineAt(to + 1).text.trim() === '';
 }
 
+/** Whether an edit puts a text right below a table, where it would be one of its rows. */
+function isNewRow(state: EditorState, { from, to, insert }: TextReplacement): boolean {
+  const { doc } = state;
+  const above = from > 0 ? previewsAt(state, from - 1) : [];
+  if (!above.some((preview) => isTable(preview) && preview.to === from - 1)) return false;
+  const [below = ''] = (insert + doc.sliceString(to, doc.lineAt(to).to)).split('\n');
+  return doc.lineAt(from).text.trim() === '' && below.trim() !== '' && !below.startsWith('|');
+}
+
 /** The line that a document lacks before or behind a table at its edge. */
 function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: TextReplacement } {
   return {
@@ -151,7 +160,13 @@ const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
       previewsAt(startState, edit.from, edit.to).map((preview) => ({ edit, preview })),
     )
     .find(({ edit, preview }) => !sparesPreview(startState.doc, edit, preview));
-  if (!harmed) return transaction;
+  if (!harmed) {
+    const row = edits.find((edit) => isNewRow(startState, edit));
+    if (!row) return transaction;
+    const isEmptyLineTaken = row.insert === '' && row.to - row.from === 1;
+    if (edits.length > 1 || isEmptyLineTaken) return [];
+    return [{ changes: { from: row.from, insert: '\n' } }, transaction];
+  }
 
   const { edit, preview } = harmed;
   const isBehind = edit.from === preview.to;

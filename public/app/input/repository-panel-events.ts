@@ -83,7 +83,7 @@ function wrapFocus(isBack: boolean): boolean {
 }
 
 /** Answers whether the key means something here. */
-function handleKey({ key, target, isComposing, shiftKey }: KeyboardEvent): boolean {
+function handleKey({ key, target, shiftKey }: KeyboardEvent): boolean {
   const draggedId = target instanceof HTMLElement && target.dataset['repositoryPanelDrag'];
   switch (key) {
     case 'Escape':
@@ -101,7 +101,7 @@ function handleKey({ key, target, isComposing, shiftKey }: KeyboardEvent): boole
     case 'Tab':
       return wrapFocus(shiftKey);
     case 'Enter':
-      if (isComposing || target !== elements.repositoryPanelSearch) return false;
+      if (target !== elements.repositoryPanelSearch) return false;
       activateRepositoryPanelItem(
         visiblePanelItems().find(({ id }) => id === state.repositoryPanelSelectedId),
       );
@@ -112,7 +112,8 @@ function handleKey({ key, target, isComposing, shiftKey }: KeyboardEvent): boole
 }
 
 function handlePanelKeydown(event: KeyboardEvent): void {
-  if (!handleKey(event)) return;
+  // Input methods have these keys for themselves.
+  if (event.isComposing || !handleKey(event)) return;
   event.preventDefault();
   event.stopPropagation();
 }

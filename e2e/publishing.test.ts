@@ -133,7 +133,7 @@ test('a document is published for its link, and its commit waits where that is r
   await git('remote', 'set-url', 'origin', 'git@github.com:team/notes.git');
   const share = async (text: string) => {
     await write('README.md', text);
-    await page.focus('#copy-share-link');
+    await page.focus('#copy-share-link:enabled');
     await page.keyboard.press('Enter');
     await page.click('#app-dialog-confirm:text("Sync and copy")');
   };

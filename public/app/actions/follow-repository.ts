@@ -1,7 +1,7 @@
 import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { state } from '../core/state.js';
 import { openFirstDocument } from './open-first-document.js';
-import { followBranch } from './publishing/remote-check.js';
+import { followCheckout } from './publishing/remote-check.js';
 import { loadGitStatus, loadTree, loadWorktrees } from './refresh-repository.js';
 
 const TREE_REFRESH_INTERVAL_MS = 5000;
@@ -12,7 +12,7 @@ async function refreshTreeAndGitStatus(): Promise<void> {
   await loadTree();
   if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
   await loadGitStatus();
-  await followBranch();
+  await followCheckout();
 }
 
 export function resetTreePolling(): void {

@@ -24,7 +24,7 @@ export function updateDocumentActions(): void {
   const isShareable = state.currentDocument !== null && isMarkdownDocument();
   elements.documentFavoriteToggle.hidden = !isShareable;
   elements.copyShareLink.hidden = !isShareable;
-  elements.copyShareLink.disabled = !isShareable;
+  elements.copyShareLink.disabled = !isShareable || state.isSharing;
   updateDocumentFavoriteToggle();
 }
 

@@ -5,12 +5,11 @@ import { canEditCurrentRepo } from '../../core/edit-right.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
+import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
+import { currentWorktree } from '../../repository/worktrees.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { reconcileRemoteAutoMergeFailure } from './merge-markers.js';
-import {
-  discardPreparedAutomaticRemoteMerge,
-  prepareAutomaticRemoteMerge,
-} from './automatic-merge.js';
+import { prepareAutomaticRemoteMerge } from './automatic-merge.js';
 import { runGitOperation } from './git-workflow.js';
 
 async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
@@ -33,13 +32,18 @@ async function inspectRemote(): Promise<RemoteAnswer> {
   return { ...answer, ahead };
 }
 
+/** Names what is checked out. */
+function currentCheckout(): string {
+  return `${state.currentRepoBranch} ${currentWorktree()?.head ?? ''}`;
+}
+
 /** Looks at the remote, and brings in what others have published. */
 export async function loadRemoteSyncStatus(): Promise<void> {
   if (!canEditCurrentRepo() || state.remoteSyncOperation !== '') return;
   // The server holds it for a minute only, and another look would make it stale.
   if (state.remoteSyncPreparedMerge) return;
   state.lastRemoteSyncAttemptAt = Date.now();
-  state.remoteSyncBranch = state.currentRepoBranch;
+  state.remoteSyncCheckout = currentCheckout();
   const isCurrent = await runGitOperation('check', async (isSameWorktree) => {
     const answer = await inspectRemote();
     if (!isSameWorktree()) return false;
@@ -51,11 +55,24 @@ export async function loadRemoteSyncStatus(): Promise<void> {
   if (isCurrent) await prepareAutomaticRemoteMerge();
 }
 
-/** Agents and editors switch branches too, and what was found out about one is not true of another. */
-export async function followBranch(): Promise<void> {
-  if (state.remoteSyncBranch === state.currentRepoBranch) return;
-  discardPreparedAutomaticRemoteMerge();
-  await loadRemoteSyncStatus();
+/**
+ * Agents and editors commit and switch branches too, and what was found out of one commit is not true
+ * of another. The last fetch tells enough: others are asked for news every few minutes only.
+ */
+export async function followCheckout(): Promise<void> {
+  const { remoteSync, remoteSyncOperation, remoteSyncCheckout } = state;
+  if (remoteSyncOperation !== '' || remoteSyncCheckout === currentCheckout()) return;
+  if (!remoteSync.ok) {
+    await loadRemoteSyncStatus();
+    return;
+  }
+  state.remoteSyncCheckout = currentCheckout();
+  const answer = await askRemoteStatus(false);
+  // Whatever was found out meanwhile is newer.
+  if (state.remoteSync !== remoteSync || state.remoteSyncOperation !== '') return;
+  state.remoteSync = remoteRecordAfter(remoteSync, { ...answer, checkedAt: remoteSync.checkedAt });
+  reconcileRemoteAutoMergeFailure();
+  renderGitChangeToolbar();
 }
 
 const check = () => void loadRemoteSyncStatus().catch(() => undefined);

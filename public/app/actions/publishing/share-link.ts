@@ -1,5 +1,4 @@
 import type { SharePublicationResult } from '../../../../src/types/git.js';
-import { isMarkdownDocument } from '../../core/edit-right.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
@@ -9,6 +8,7 @@ import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast, showToastWhile } from '../../core/toast.js';
+import { updateDocumentActions } from '../../document/document-actions.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { showGitSyncFailure } from '../../git/failure-panel.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
@@ -135,12 +135,13 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
 
 /** The link of the shown document. Its button rests meanwhile, so that two presses ask once. */
 export async function copyCurrentShareLink(): Promise<void> {
-  const { copyShareLink } = elements;
   const path = state.currentDocument?.path;
-  if (!path || copyShareLink.disabled) return;
+  if (!path || elements.copyShareLink.disabled) return;
   await keepFocus(async () => {
-    copyShareLink.disabled = true;
+    state.isSharing = true;
+    updateDocumentActions();
     await copyShareLinkForPath(path);
-    copyShareLink.disabled = !state.currentDocument || !isMarkdownDocument();
+    state.isSharing = false;
+    updateDocumentActions();
   });
 }

@@ -15,8 +15,8 @@ export interface GitState {
   /** How to bring back changes that an interrupted merge put aside, as the user was last told. */
   recoveryNotes: string;
   remoteSync: RemoteRecord;
-  /** The branch that was last compared with the remote. */
-  remoteSyncBranch: string;
+  /** Branch and commit that were last compared with the remote. */
+  remoteSyncCheckout: string;
   /** At most one operation runs; it is named here from its first step to its last. */
   remoteSyncOperation: RemoteOperation;
   /** Milliseconds since the epoch. */
@@ -31,13 +31,15 @@ export interface GitState {
   remoteSyncAutoMergeTimer: number | null;
   /** The shown document while a merge changes it. */
   remoteSyncApplyingDocumentPath: string;
+  /** From the press of the share button to the end of all that it brings about. */
+  isSharing: boolean;
 }
 
 export function gitState(): GitState {
   return {
     recoveryNotes: '',
     remoteSync: UNKNOWN_REMOTE,
-    remoteSyncBranch: '',
+    remoteSyncCheckout: '',
     remoteSyncOperation: '',
     lastRemoteSyncAttemptAt: 0,
     remoteSyncTimer: null,
@@ -46,5 +48,6 @@ export function gitState(): GitState {
     remoteSyncAutoMergeDeferredKey: '',
     remoteSyncAutoMergeTimer: null,
     remoteSyncApplyingDocumentPath: '',
+    isSharing: false,
   };
 }

@@ -36,7 +36,8 @@ test('a file is made, renamed with its links, and deleted from the menus', async
   await confirm.click();
   await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
   await confirm.click();
-  await page.waitForSelector('[data-tree-path="docs/budget.md"].has-operation-feedback');
+  // The keyboard stays on the file.
+  await page.waitForSelector('[data-tree-path="docs/budget.md"].has-operation-feedback:focus');
   expect(await readFile(path.join(root, 'README.md'), 'utf8')).toContain('(docs/budget.md)');
 
   await page.click('[data-tree-path="docs/Hiring.md"]', { button: 'right' });

@@ -130,3 +130,22 @@ test('lines are gathered for an agent, also while they are typed', async () => {
   await page.click('.agent-context-item-remove');
   await expect.poll(() => page.locator('#agent-context-empty').isVisible()).toBe(true);
 });
+
+test('a gathered line is shown again, also below pictures that still load', async () => {
+  const dot = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': '# Team notes\n',
+      'plan.md': `![Dot](dot.svg)\n${'\nText.\n'.repeat(60)}`,
+      'dot.svg': dot,
+    },
+    address: '/?file=plan.md#L101',
+  });
+  await page.click('#add-selection-agent-context');
+  await page.click('[data-tree-path="README.md"]');
+  await page.waitForSelector('#document-content h1');
+  await page.click('#agent-context-toggle');
+  await page.click('.agent-context-item-open');
+  await page.waitForSelector('#copy-toast:text("Located plan.md:L101")');
+  await page.waitForSelector('#selection-popover', { state: 'visible' });
+});

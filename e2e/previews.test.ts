@@ -55,7 +55,11 @@ test('every kind of file shows what is in it', async () => {
 test('a long table goes on as far as the reader scrolls, and is found there again', async () => {
   const rows = Array.from({ length: 1200 }, (_, index) => `row ${index}\n`);
   const { page } = await openWorkbench({
-    files: { 'README.md': '# Team notes\n', 'long.csv': `name\n${rows.join('')}` },
+    files: {
+      'README.md': '# Team notes\n',
+      'long.csv': `name\n${rows.join('')}`,
+      'long.jsonl': '{}\n'.repeat(101),
+    },
   });
   const content = page.locator('#document-content');
   await page.click('[data-tree-path="long.csv"]');
@@ -70,6 +74,10 @@ test('a long table goes on as far as the reader scrolls, and is found there agai
   await page.waitForSelector('#document-content h1');
   await page.click('#history-back');
   await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(place);
+
+  await page.click('[data-tree-path="long.jsonl"]');
+  await page.press('.ndjson-show-more', 'Enter');
+  await page.waitForSelector('.ndjson-record-summary:focus:has-text("Record 101")');
 });
 
 test('diagrams, charts and datasets are drawn', async () => {

@@ -18,11 +18,12 @@ export function showTreeOperationFeedback(path: string, itemType?: 'file' | 'dir
   });
 }
 
-/** Before a row goes: the next session shall not look for it. */
-export function releaseTreeFocusForRemovedPath(path: string): void {
+/** Before a row goes: the next session shall not look for it. Answers whether it had the focus. */
+export function releaseTreeFocusForRemovedPath(path: string): boolean {
   const item = currentTreeItem();
-  if (item?.dataset['treePath'] !== path) return;
+  if (item?.dataset['treePath'] !== path) return false;
   item.blur();
   state.lastTreeFocus = null;
   scheduleWorkbenchSessionPersist();
+  return true;
 }

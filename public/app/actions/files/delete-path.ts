@@ -11,6 +11,7 @@ import {
   releaseTreeFocusForRemovedPath,
   showTreeOperationFeedback,
 } from '../../sidebar/tree-feedback.js';
+import { restoreTreeFocus } from '../../sidebar/tree-focus.js';
 import { currentTabStrip } from '../../tabs/tab-state.js';
 import { applyDocumentTabClosure } from '../close-tabs.js';
 import { removeFavoritePath } from '../favorites.js';
@@ -60,7 +61,7 @@ export async function promptDeletePath(path: string): Promise<void> {
 }
 
 async function showDeletedPath(path: string, kind: PathDeletePreview['kind']): Promise<void> {
-  releaseTreeFocusForRemovedPath(path);
+  const hadFocus = releaseTreeFocusForRemovedPath(path);
   await removeFavoritePath(kind === 'directory' ? 'directory' : 'document', path);
   if (kind === 'file' && state.documentTabs.length > 0) {
     await applyDocumentTabClosure(() =>
@@ -68,8 +69,9 @@ async function showDeletedPath(path: string, kind: PathDeletePreview['kind']): P
     );
   }
   await loadTree({ force: true });
-  await loadGitStatus();
   const parent = parentDirectoryPath(path);
+  if (hadFocus) restoreTreeFocus({ itemType: 'directory', path: parent });
+  await loadGitStatus();
   if (parent) showTreeOperationFeedback(parent, 'directory');
   showCopyToast(t('toast.pathDeleted', { path }));
 }

@@ -11,6 +11,7 @@ import {
   releaseTreeFocusForRemovedPath,
   showTreeOperationFeedback,
 } from '../../sidebar/tree-feedback.js';
+import { restoreTreeFocus } from '../../sidebar/tree-focus.js';
 import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
 import { removeFavoritePath, replaceFavoriteDocumentPath } from '../favorites.js';
 import { loadDocumentLocation } from '../open-document.js';
@@ -58,7 +59,7 @@ async function showRenamedFile(
   targetPath: string,
   referenceFiles: readonly string[],
 ): Promise<void> {
-  releaseTreeFocusForRemovedPath(path);
+  const hadFocus = releaseTreeFocusForRemovedPath(path);
   if (isMarkdownPath(targetPath)) await replaceFavoriteDocumentPath(path, targetPath);
   else await removeFavoritePath('document', path);
   replaceOpenDocumentTabPath(path, targetPath);
@@ -67,6 +68,7 @@ async function showRenamedFile(
     await loadDocumentLocation(currentFile, { preserveScroll: true, forceReplace: true });
   }
   await loadTree({ force: true });
+  if (hadFocus) restoreTreeFocus({ itemType: 'file', path: targetPath });
   await loadGitStatus();
   showTreeOperationFeedback(targetPath, 'file');
   showCopyToast(t('toast.fileRenamed', { path: targetPath }));

@@ -51,7 +51,12 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
       count: Math.min(NDJSON_RECORD_BATCH_SIZE, remaining),
     });
   };
-  showMore.addEventListener('click', () => addBatch());
+  showMore.addEventListener('click', () => {
+    const { length: from } = list.children;
+    addBatch();
+    // The button goes with the last records, and the keyboard goes on in these.
+    if (footer.hidden) list.children[from]?.querySelector('summary')?.focus({ preventScroll: true });
+  });
   addBatch();
   makeLater(list, () => addBatch(records.length));
 

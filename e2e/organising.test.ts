@@ -39,14 +39,17 @@ test('favorites are added, listed, and forgotten with their file', async () => {
     files: { 'README.md': '# Team notes\n', 'docs/plan.md': '# Plan\n' },
     address: '/?file=docs/plan.md',
   });
+  await git('checkout', '--quiet', '-b', 'empty');
+  await git('rm', '-r', '--quiet', '--cached', 'docs');
+  await git('commit', '--quiet', '-m', 'Begin anew');
+  await git('checkout', '--quiet', '--force', 'main');
   await page.click('#document-favorite-toggle');
   await page.waitForSelector('#document-favorite-toggle[aria-pressed="true"]');
   await page.click('#sidebar-tab-favorites');
   await expect.poll(() => page.locator('.tree-file-label').allTextContents()).toEqual(['plan.md']);
 
   // On a branch without the file the favorite waits.
-  await git('checkout', '--quiet', '--orphan', 'empty');
-  await git('rm', '-r', '--quiet', '--force', 'docs');
+  await git('checkout', '--quiet', 'empty');
   await page.waitForSelector('.sidebar-tree-empty');
   await git('checkout', '--quiet', '--force', 'main');
   await page.waitForSelector('[data-tree-path="docs/plan.md"]');

@@ -67,9 +67,14 @@ export async function removeFavoritePath(
   if (isFavoriteItem(type, path)) await changeQuietly({ action: 'remove', type, path });
 }
 
+function holds(favorites: readonly SidebarFavorite[], { type, path }: SidebarFavorite): boolean {
+  return favorites.some((favorite) => favorite.type === type && favorite.path === path);
+}
+
 /**
  * Forgets favorites whose files were deleted while the page was open. Those that it has not seen on
- * this branch belong to another one, and the view leaves them out anyway.
+ * this branch belong to another one, and the view leaves them out anyway. A checkout takes the files
+ * away before it names the new branch: so a file has to be missing twice.
  */
 export async function pruneMissingSidebarFavorites(
   tree: readonly FileTreeNode[],
@@ -78,13 +83,12 @@ export async function pruneMissingSidebarFavorites(
   const { sidebarFavorites: favorites, seenFavorites } = state;
   // Without a branch every commit looks like the one before.
   if (branch === '') return false;
-  const missing = missingSidebarFavoritesFromTree(tree, favorites);
+  const absent = missingSidebarFavoritesFromTree(tree, favorites);
   const seen = seenFavorites.branch === branch ? seenFavorites.favorites : [];
-  const entries = missing.filter((favorite) =>
-    seen.some(({ type, path }) => type === favorite.type && path === favorite.path),
-  );
-  const present = favorites.filter((favorite) => !missing.includes(favorite));
-  state.seenFavorites = { branch, favorites: [...present, ...entries] };
+  const missing = absent.filter((favorite) => holds(seen, favorite));
+  const present = favorites.filter((favorite) => !absent.includes(favorite));
+  const entries = missing.filter((favorite) => holds(seenFavorites.missing, favorite));
+  state.seenFavorites = { branch, favorites: [...present, ...missing], missing };
   if (entries.length === 0 || !(await changeQuietly({ action: 'remove-many', entries }))) {
     return false;
   }

@@ -55,7 +55,8 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
     const { length: from } = list.children;
     addBatch();
     // The button goes with the last records, and the keyboard goes on in these.
-    if (footer.hidden) list.children[from]?.querySelector('summary')?.focus({ preventScroll: true });
+    if (footer.hidden)
+      list.children[from]?.querySelector('summary')?.focus({ preventScroll: true });
   });
   addBatch();
   makeLater(list, () => addBatch(records.length));

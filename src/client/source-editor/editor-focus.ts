@@ -27,13 +27,14 @@ export function watchFocus(root: HTMLElement, onChange: (focused: boolean) => vo
     },
     { signal },
   );
+  // On the way down: a table cell that is left takes its field away, and nothing comes up from there.
   root.addEventListener(
-    'focusout',
+    'blur',
     () => {
       clearTimeout(timer);
       timer = setTimeout(settle, SETTLE_MS);
     },
-    { signal },
+    { signal, capture: true },
   );
   return {
     hasFocus: () => hasFocus,

@@ -131,6 +131,7 @@ test('knows the focus of everything inside it', async () => {
   });
   const field = document.createElement('input');
   view.dom.append(field);
+  field.addEventListener('blur', () => field.remove());
   editor.focus();
   field.focus();
   expect(editor.hasFocus()).toBe(true);

@@ -16,9 +16,14 @@ test('a writer types in Source and Live, and the file follows', async () => {
 
   await page.click('#mode-source');
   await page.click('.cm-line:has-text("First line.")');
+  const margin = () => page.$eval('.cm-line', (line) => line.getBoundingClientRect().left);
+  const marginBefore = await margin();
   await page.keyboard.press('End');
   await page.keyboard.type(' More.');
   await page.waitForSelector('#document-content p:has-text("First line. More.")');
+  // The first change brings an outline, beside the text.
+  await page.waitForSelector('.document-start');
+  expect(Math.abs((await margin()) - marginBefore)).toBeLessThan(10);
   // Only the line that was edited differs for Git.
   expect(await text('README.md')).toBe('# Notes\r\n\r\nFirst line. More.\r\nSecond line.\r\n');
 

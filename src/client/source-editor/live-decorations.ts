@@ -13,6 +13,7 @@ import { hiddenText } from './hidden-text.js';
 import type { LiveSection } from './live-blocks.js';
 import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
+  hangingOf,
   LIST_MARKER_CLASS,
   liveClassForLine,
   liveFrontmatterRangesForLine,
@@ -44,10 +45,18 @@ function surroundingsOf(
   };
 }
 
-function lineDecoration(line: Line, surroundings: Surroundings): Decoration | null {
+function lineDecoration(
+  line: Line,
+  surroundings: Surroundings,
+  isActiveLine: boolean,
+): Decoration | null {
   const { text, number: lineNumber } = line;
   const className = liveClassForLine({ text, lineNumber, ...surroundings });
   if (className === '') return null;
+  if (className === 'cm-live-list') {
+    const style = `--hanging: ${hangingOf(text, { isActiveLine })}`;
+    return Decoration.line({ class: className, attributes: { style } });
+  }
   const component = className.endsWith('-start') ? liveMdxComponentForLine(text) : null;
   return Decoration.line({
     class: className,
@@ -100,7 +109,7 @@ export function buildLiveMarkdownDecorations(
 
     const line = doc.line(number);
     const surroundings = surroundingsOf(number, section, isComponentOpen);
-    const ofLine = lineDecoration(line, surroundings);
+    const ofLine = lineDecoration(line, surroundings, edited.has(number));
     if (ofLine) decorations.push(ofLine.range(line.from));
     // What looks like Markdown there is code or data.
     if (surroundings.inCodeBlock || section?.type === 'mdx') continue;

@@ -77,6 +77,22 @@ export function liveClassForLine(line: LiveLineContext): string {
   return LIST_ITEM.test(text) ? 'cm-live-list' : '';
 }
 
+/**
+ * About how far the text of a list item stands from the margin, where its further rows begin too: all
+ * but the blanks before it is as wide as the theme makes it.
+ */
+export function hangingOf(
+  text: string,
+  { isActiveLine }: { readonly isActiveLine: boolean },
+): string {
+  const [, indent = '', bullet = ''] = LIST_ITEM.exec(text) ?? [];
+  const blanks = `${indent.length * 0.3}em`;
+  if (isActiveLine) return `calc(${blanks} + ${bullet.length * 0.6 + 0.3}em)`;
+  return bullet.endsWith('.')
+    ? `calc(${blanks} + ${bullet.length - 1}ch + 0.8em)`
+    : `calc(${blanks} + 1.5em)`;
+}
+
 function blankOut(text: string, from: number, to: number): string {
   return text.slice(0, from) + ' '.repeat(to - from) + text.slice(to);
 }

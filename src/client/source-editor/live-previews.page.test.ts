@@ -90,6 +90,22 @@ test('presses on links, fields and images reach the page, with their places', as
   expect(onImageClick).toHaveBeenCalledWith(expect.objectContaining({ line: 7 }));
 });
 
+test('all rows of a list item begin below its text', async () => {
+  const words = 'word '.repeat(60);
+  const { view } = await openEditor(`text\n\n- ${words}\n  12. ${words}`);
+  const distances = () =>
+    [3, 4].map((number) => {
+      const line = view.state.doc.line(number);
+      const first = view.coordsAtPos(line.from + line.text.indexOf('word'), 1);
+      const last = view.coordsAtPos(line.from + line.text.lastIndexOf('word'), 1);
+      const row = view.posAtCoords({ x: 0, y: (last?.top ?? 0) + 5 }, false);
+      return Math.abs((view.coordsAtPos(row, 1)?.left ?? NaN) - (first?.left ?? NaN));
+    });
+  expect(Math.max(...distances())).toBeLessThan(6);
+  view.dispatch({ selection: { anchor: 10 } });
+  expect(Math.max(...distances())).toBeLessThan(6);
+});
+
 test('every line with an end of a selection shows its markers, and none after Escape', async () => {
   const { editor, view } = await openEditor('**a**\n**b**\n**c**');
   const lines = () =>

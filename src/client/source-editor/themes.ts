@@ -153,8 +153,13 @@ const liveTheme = inBothThemes({
     opacity: '0.9',
   },
   '.cm-activeLine .cm-live-marker': { opacity: '1' },
+  '.cm-live-list': {
+    paddingInlineStart: 'var(--hanging)',
+    textIndent: 'calc(-1 * var(--hanging))',
+  },
   '.cm-live-list-widget': {
     display: 'inline-block',
+    textIndent: '0',
     marginInlineEnd: 'var(--document-list-marker-gap)',
     fontFamily: DOCUMENT_FONT,
     fontSize: 'var(--document-list-ordered-marker-font-size)',

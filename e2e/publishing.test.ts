@@ -152,3 +152,23 @@ test('a document is published for its link, and its commit waits where that is r
   await git('checkout', '--quiet', '--detach', 'origin/main');
   await eventually(() => status.textContent()).toBe('Temporarily unavailable');
 });
+
+test('says that there is no branch as long as a rebase waits, whatever is written', async () => {
+  const { page, write, git } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
+  const commit = async (text: string) => {
+    await write('README.md', text);
+    await git('commit', '--quiet', '-am', 'Edit');
+  };
+  await git('checkout', '--quiet', '-b', 'theirs');
+  await commit('# Their notes\n');
+  await git('checkout', '--quiet', '-B', 'main', 'HEAD~1');
+  await commit('# Our notes\n');
+  await expect(git('rebase', 'theirs')).rejects.toThrow('could not apply');
+  await page.waitForSelector('#branch-status:has-text("no branch")');
+  await page.click('#mode-source');
+  const saved = page.waitForResponse((response) => response.request().method() === 'POST');
+  await page.locator('.cm-content').press('x');
+  expect((await (await saved).json()).branch).toBe('');
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await page.locator('#branch-status').isVisible()).toBe(true);
+});

@@ -10,6 +10,8 @@ export async function applyBranchProtectionPayload({
   branch,
   branchCreated,
 }: BranchStatePayload): Promise<void> {
+  // A rebase or the like waits for the user, and goes back to its branch itself.
+  if (branch === '') return;
   state.currentRepoBranch = branch;
   state.currentRepoDetached = false;
   if (state.currentDocument) {

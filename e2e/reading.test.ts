@@ -18,6 +18,8 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
 
   await page.click('text=the plan');
   await title('Plan');
+  // The keys go on scrolling.
+  await page.waitForSelector('#document-content:focus');
   await expect
     .poll(() => page.locator('.document-tab-title').allTextContents())
     .toEqual(['plan.md']);

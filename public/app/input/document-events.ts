@@ -62,6 +62,8 @@ export function handleDocumentClick(event: MouseEvent): void {
   if (link) {
     event.preventDefault();
     const behavior = documentTabBehaviorFromModifiers(event);
+    // The link goes with its document; the keys go on scrolling the next one.
+    if (behavior !== 'background') focusActiveDocumentSurface();
     navigateDocumentLocation(link, { behavior }).catch(() => undefined);
     return;
   }

@@ -48,6 +48,9 @@ test('a document that is not published cannot be shared, and the code says why',
     message: 'This document has not been committed yet. Sync it before sharing.',
   });
 
+  await user.git('update-ref', '-d', 'refs/remotes/origin/main');
+  await expect(share()).rejects.toMatchObject({ code: 'document_not_published' });
+
   const linked = path.join(folder, 'linked');
   await user.git('worktree', 'add', '--quiet', '-b', 'feature', linked);
   await expect(share({ repoRoot: linked })).rejects.toMatchObject({ code: 'primary_required' });

@@ -3,7 +3,7 @@ import { extractTitle } from '../../../content/markdown/document-title.js';
 import type { WorktreeInfo } from '../../../types/repository.js';
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { githubRepositoryIdentityFromRemote } from '../../repository/github-remote.js';
-import { isAncestor, remoteBranchRef } from '../git-branch.js';
+import { remoteBranchRef } from '../git-branch.js';
 import { type GitRunner, literalPath, runGitCommand } from '../git-command.js';
 import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
@@ -116,7 +116,8 @@ export async function createCorvaneShareLink(link: LinkedDocument): Promise<stri
   // Unlike "log", "rev-list" never prints signatures along.
   const rev = normalizeGitRevision(await git('rev-list', '-1', 'HEAD', ...document));
   if (rev === '') throw refusal('document_not_committed', 'share.documentUncommitted');
-  if (!(await isAncestor({ root: repoRoot }, rev, remoteBranchRef('main'), gitRunner))) {
+  // Nothing also where the remote never had a branch.
+  if ((await git('for-each-ref', '--contains', rev, remoteBranchRef('main'))).trim() === '') {
     throw refusal('document_not_published', 'share.documentUnpublished');
   }
   const title = await publishedTitle(git, rev, file);

@@ -1,4 +1,3 @@
-import { get } from 'node:http';
 import { resolveOpenablePath } from '../server/repository/paths.js';
 import { createRepositoryInfo } from '../server/repository/repositories.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
@@ -20,19 +19,6 @@ export interface DesktopServerOptions extends DesktopHooks {
   readonly port?: number;
   /** As pages take them. */
   readonly desktopPreferences?: object | null;
-}
-
-let hasRehearsed = false;
-
-/** Code is slow when it runs for the first time, and the first window comes up later than its server. */
-function rehearseFirstAnswers(url: string): void {
-  if (hasRehearsed) return;
-  hasRehearsed = true;
-  for (const pathname of ['/api/tree', '/api/document']) {
-    const question = new URL(url);
-    question.pathname = pathname;
-    get(question, (answer) => answer.resume()).on('error', () => undefined);
-  }
 }
 
 /** Serves a worktree in this process, from when it listens. */
@@ -62,14 +48,15 @@ export async function startDesktopCorvaneServer({
     ...hooks,
   });
   const port = await listenWithFallback(server, wantedPort);
-  const relativePath = initialFile?.relativePath ?? restoredFile;
-  const url = previewServerUrl({ port, repoId, relativePath });
-  rehearseFirstAnswers(url);
   return {
     repoRoot: repository.root,
     host: LOCALHOST_HOST,
     port,
-    url,
+    url: previewServerUrl({
+      port,
+      repoId,
+      relativePath: initialFile?.relativePath ?? restoredFile,
+    }),
     repoId,
     repoName: repository.name,
     worktreeId,

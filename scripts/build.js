@@ -1,6 +1,6 @@
 // Builds the program into dist/, which mirrors the sources: a relative import that holds in the
 // sources holds in the build too. `--watch` rebuilds on every change.
-import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import * as esbuild from 'esbuild';
@@ -29,6 +29,24 @@ async function modulesIn(folder, recursive) {
 const programModules = (await modulesIn('src', true)).filter(
   (name) => !/[/\\](client|renderer|types|testing)[/\\]/.test(name),
 );
+const isDesktopMain = (/** @type {string} */ name) =>
+  /[/\\]main-(chromium|electron)\.ts$/.test(name);
+
+/**
+ * Modules look for files beside themselves, and a bundle has them all in the desktop app's folder.
+ * @type {esbuild.Plugin}
+ */
+const ownAddresses = {
+  name: 'own-addresses',
+  setup(build) {
+    build.onLoad({ filter: /\.ts$/ }, async ({ path: file }) => {
+      const place = path.relative(path.join(root, 'src/desktop'), file).replaceAll('\\', '/');
+      const address = `new URL(${JSON.stringify(place)}, import.meta.url).href`;
+      const text = await readFile(file, 'utf8');
+      return { contents: text.replaceAll('import.meta.url', address), loader: 'ts' };
+    });
+  },
+};
 
 /** @type {esbuild.BuildOptions} */
 const common = {
@@ -50,9 +68,23 @@ const common = {
 const builds = [
   {
     ...common,
-    entryPoints: [...programModules, ...(await modulesIn('public', false))],
+    entryPoints: [
+      ...programModules.filter((name) => !isDesktopMain(name)),
+      ...(await modulesIn('public', false)),
+    ],
     outbase: '.',
     outdir: output,
+  },
+  {
+    ...common,
+    // Hundreds of files would hold up the window that comes up meanwhile.
+    entryPoints: programModules.filter(isDesktopMain),
+    outdir: `${output}/src/desktop`,
+    bundle: true,
+    splitting: true,
+    packages: 'external',
+    platform: 'node',
+    plugins: [ownAddresses],
   },
   {
     ...common,

@@ -37,6 +37,4 @@ export const baseSetup: Extension = [
   keymap.of([...closeBracketsKeymap, ...defaultKeymap, ...historyKeymap]),
   markdownSyntax,
   EditorView.lineWrapping,
-  // A writer sees the next line, and the space above the first one.
-  EditorView.cursorScrollMargin.of({ x: 5, y: 40 }),
 ];

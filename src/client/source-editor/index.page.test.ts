@@ -185,16 +185,6 @@ test('the lines right below a component are Markdown', async () => {
   expect(editor.getValue()).toBe('<Chart />\n- a\n- b');
 });
 
-test('a cursor that goes to the first line shows the space above it', async () => {
-  const { editor, view } = await openEditor('line\n'.repeat(100));
-  editor.focus();
-  const top = () => view.scrollDOM.scrollTop;
-  await userEvent.keyboard('{Control>}{End}{/Control}');
-  await expect.poll(top).toBeGreaterThan(500);
-  await userEvent.keyboard('{Control>}{Home}{/Control}');
-  await expect.poll(top).toBe(0);
-});
-
 test('can be locked while others write', async () => {
   const { editor } = await openEditor('text');
   editor.focus();

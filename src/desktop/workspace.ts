@@ -50,7 +50,7 @@ interface OpeningOptions {
 
 /** Serves a worktree in place of the open one; null when the app quits meanwhile. */
 async function serveInstead(
-  root: Promise<string>,
+  root: string | Promise<string>,
   initialFilePath: string,
 ): Promise<DesktopServerHandle | null> {
   const repoRoot = await root;
@@ -73,7 +73,7 @@ async function serveInstead(
  * that its caller began. Rejects when the worktree cannot be served; the transition goes on then.
  */
 export async function openRepository(
-  root: Promise<string>,
+  root: string | Promise<string>,
   initialFilePath: string,
   { progress, worktreeSwitch = false }: OpeningOptions,
 ): Promise<void> {

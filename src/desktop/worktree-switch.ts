@@ -36,7 +36,7 @@ export async function openWorktreeFromAction(requestedRoot: string): Promise<voi
       title: desktopText('progress.switchingRepository'),
       message: desktopText('progress.preparingWorkspace', { repo: path.basename(root) }),
     };
-    await openRepository(Promise.resolve(root), '', { progress, worktreeSwitch: true });
+    await openRepository(root, '', { progress, worktreeSwitch: true });
     record('success');
   } catch (error) {
     record('error');

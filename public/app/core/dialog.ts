@@ -68,8 +68,9 @@ export function isPageCovered(): boolean {
 /** While one of the dialogs is open the Tab key stays in it. */
 export function updatePageInert(): void {
   const { sidebarResizer, workspaceSidebar } = elements;
+  const isInert = isPageCovered();
   for (const region of [windowToolbar, workspaceSidebar, sidebarResizer, previewPane]) {
-    region.inert = isPageCovered();
+    region.inert = isInert;
   }
 }
 

@@ -22,7 +22,7 @@ import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from '../core/tool
 
 const WIDTH_STEP = 24;
 /** In percent. */
-const SHARE_STEP = 5;
+const SOURCE_SPLIT_STEP = 5;
 const PREVIEW_HEIGHT = '--source-preview-height';
 
 const {
@@ -182,7 +182,7 @@ export function attachPaneResizing(): void {
   });
   stepWithKeys(sourceSplitter, ['ArrowUp', 'ArrowDown'], (direction) => {
     const ratio = currentSize(documentWorkspace, PREVIEW_HEIGHT, SOURCE_PREVIEW_DEFAULT_RATIO);
-    setSourceSplitRatio(ratio + direction * SHARE_STEP);
+    setSourceSplitRatio(ratio + direction * SOURCE_SPLIT_STEP);
   });
 }
 

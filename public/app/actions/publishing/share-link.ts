@@ -140,8 +140,11 @@ export async function copyCurrentShareLink(): Promise<void> {
   await keepFocus(async () => {
     state.isSharing = true;
     updateDocumentActions();
-    await copyShareLinkForPath(path);
-    state.isSharing = false;
-    updateDocumentActions();
+    try {
+      await copyShareLinkForPath(path);
+    } finally {
+      state.isSharing = false;
+      updateDocumentActions();
+    }
   });
 }

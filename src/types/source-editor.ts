@@ -157,6 +157,8 @@ export interface SourceEditor {
   setTheme(theme: string): void;
   scrollToLine(lineNumber: number): void;
   visibleLine(): number | null;
+  /** Keys must not change what nobody sees: puts a cursor elsewhere into the first visible words. */
+  bringCursorIntoSight(): void;
   setSelectedLines(lines: readonly number[]): void;
   /** Ends the selection of table cells or of a component; an open cell is committed. */
   clearLiveContextSelection(): void;

@@ -54,6 +54,7 @@ export function setMode(
   updateLineSelectionUi();
   if (isEditing && focus) sourceEditor?.focus();
   showReadingLine();
+  if (isEditing && focus) sourceEditor?.bringCursorIntoSight();
   refreshDocumentSearch();
 }
 

@@ -41,6 +41,23 @@ test('a form answers its values on Enter, and gives the focus back', async () =>
   expect(document.activeElement).toBe(opener);
 });
 
+test.each([
+  ['{ArrowLeft}', 'Found'],
+  ['Mine', 'Mine'],
+])('after %s a value that comes late makes it %s', async (keys, title) => {
+  let find: (value: string) => void = () => undefined;
+  const laterValue = new Promise<string>((resolve) => {
+    find = resolve;
+  });
+  const answer = dialog.showAppDialog({ fields: [{ id: 'title', laterValue }] });
+  await nextFrame();
+  await userEvent.keyboard(keys);
+  find('Found');
+  await laterValue;
+  await userEvent.keyboard('{Enter}');
+  expect((await answer).values).toEqual({ title });
+});
+
 test('a second dialog cancels the first; Escape and the backdrop cancel too', async () => {
   const cancelled = { confirmed: false, value: '', values: {} };
   const first = dialog.showAppDialog({ inputLabel: 'Name', inputValue: 'typed' });

@@ -14,6 +14,8 @@ export interface AppDialogField {
   readonly id: string;
   readonly label?: string;
   readonly value?: string;
+  /** Takes the place of the value when it comes, unless somebody has typed in the field by then. */
+  readonly laterValue?: Promise<string> | undefined;
   readonly placeholder?: string;
   /** Makes the field a drop-down list; a bare text is label and value alike. */
   readonly options?: readonly (AppDialogOption | string)[];
@@ -45,6 +47,18 @@ function optionElement(option: AppDialogOption | string): HTMLOptionElement[] {
   return label.trim() && value.trim() ? [new Option(label.trim(), value.trim())] : [];
 }
 
+async function fillLater(control: FieldControl, laterValue: Promise<string>): Promise<void> {
+  let isTyped = false;
+  const noteTyping = () => {
+    isTyped = true;
+  };
+  control.addEventListener('input', noteTyping, { once: true });
+  const value = await laterValue;
+  if (isTyped) return;
+  control.value = value;
+  if (control instanceof HTMLInputElement && control === document.activeElement) control.select();
+}
+
 function fieldElement(field: AppDialogField): HTMLElement[] {
   const id = field.id.trim();
   const label = (field.label ?? id).trim();
@@ -55,6 +69,7 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
       ? createElement('select', 'field', {}, options)
       : createElement('input', 'field', { type: 'text', placeholder: field.placeholder ?? '' });
   control.value = field.value ?? '';
+  if (field.laterValue) void fillLater(control, field.laterValue);
   control.dataset['dialogField'] = id;
   return [createElement('label', 'app-dialog-field', {}, [label, control])];
 }

@@ -1,9 +1,15 @@
 import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
-import { defaultKeymap, historyKeymap } from '@codemirror/commands';
+import {
+  defaultKeymap,
+  historyKeymap,
+  toggleBlockComment,
+  toggleComment,
+} from '@codemirror/commands';
 import { bracketMatching, indentOnInput } from '@codemirror/language';
 import { highlightSelectionMatches } from '@codemirror/search';
-import { EditorState, type Extension } from '@codemirror/state';
+import { EditorState, type Extension, type StateCommand } from '@codemirror/state';
 import {
+  type Command,
   crosshairCursor,
   drawSelection,
   dropCursor,
@@ -11,12 +17,38 @@ import {
   highlightActiveLine,
   highlightActiveLineGutter,
   highlightSpecialChars,
+  type KeyBinding,
   keymap,
   lineNumbers,
   rectangularSelection,
 } from '@codemirror/view';
 import { markdownSyntax } from './markdown-syntax.js';
 import { undoHistory } from './undo-history.js';
+
+/** Whoever writes elsewhere too takes these for italic and underlined, and would lose text to them. */
+const HABITS = new Set(['Mod-i', 'Mod-u']);
+
+const usualKeys = [...defaultKeymap, ...historyKeymap].filter(({ key = '' }) => !HABITS.has(key));
+
+/** The usual commands for comments do not say that they write. */
+function asInput(command: StateCommand): Command {
+  return (view) =>
+    command({
+      state: view.state,
+      dispatch: ({ changes, selection }) =>
+        view.dispatch({ changes, ...(selection && { selection }), userEvent: 'input' }),
+    });
+}
+
+const commentKeys: readonly KeyBinding[] = [
+  { key: 'Mod-/', run: asInput(toggleComment) },
+  { key: 'Alt-A', run: asInput(toggleBlockComment) },
+];
+
+/** Quotes stay as they are typed: most are apostrophes. */
+const closingBrackets = EditorState.languageData.of(() => [
+  { closeBrackets: { brackets: ['(', '[', '{'] } },
+]);
 
 /** A plain text editor for Markdown. */
 export const baseSetup: Extension = [
@@ -30,11 +62,12 @@ export const baseSetup: Extension = [
   indentOnInput(),
   bracketMatching(),
   closeBrackets(),
+  closingBrackets,
   rectangularSelection(),
   crosshairCursor(),
   highlightActiveLine(),
   highlightSelectionMatches(),
-  keymap.of([...closeBracketsKeymap, ...defaultKeymap, ...historyKeymap]),
+  keymap.of([...closeBracketsKeymap, ...commentKeys, ...usualKeys]),
   markdownSyntax,
   EditorView.lineWrapping,
 ];

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { openEditor } from './testing/editor-page.js';
 
 test('marks what is unpublished, and shows deleted lines level with their signs', async () => {
@@ -26,4 +27,17 @@ test('marks what is unpublished, and shows deleted lines level with their signs'
 
   editor.setValue('one\ntwo\nthree\n\nfour');
   expect(texts('[class*=cm-document-]')).toEqual([]);
+});
+
+test('a press on deleted text puts the cursor there', async () => {
+  const { editor, view } = await openEditor('first\n\nlast');
+  editor.setDocumentChangeBaseline({ source: 'first\n\nlast one\ngone', available: true });
+  editor.setShowDeletedChanges(true);
+  for (const selector of ['.cm-document-deleted-inline', '.cm-document-deleted-line']) {
+    editor.focus();
+    view.dispatch({ selection: { anchor: 0 } });
+    await userEvent.click(view.dom.querySelector(selector) ?? view.dom);
+    await userEvent.keyboard('!');
+  }
+  expect(editor.getValue()).toBe('first\n\nlast!!');
 });

@@ -47,7 +47,14 @@ function labelledElement(tag: 'div' | 'span', className: string, text: string, l
   return element;
 }
 
-class DeletedInlineTextWidget extends WidgetType {
+/** A press on deleted text puts the cursor there, as one on the text beside it. */
+abstract class DeletionWidget extends WidgetType {
+  override ignoreEvent(): boolean {
+    return false;
+  }
+}
+
+class DeletedInlineTextWidget extends DeletionWidget {
   constructor(
     private readonly text: string,
     private readonly translate: Translator,
@@ -94,7 +101,7 @@ class DeletedLines {
   }
 }
 
-class DeletedLinesWidget extends WidgetType {
+class DeletedLinesWidget extends DeletionWidget {
   constructor(readonly deleted: DeletedLines) {
     super();
   }

@@ -2,14 +2,14 @@ import {
   EditorSelection,
   EditorState,
   type Extension,
-  Prec,
   type SelectionRange,
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from './editing-aids.js';
-import { isTableLine, type PreviewRange, previewsAt } from './live-previews.js';
-import { isUserChange } from './live-selection.js';
+import { isUserChange } from './key-owner.js';
+import { type PreviewRange, previewsAt } from './live-previews.js';
+import { missingLine, textHasOwnLines } from './own-lines.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 
@@ -101,51 +101,6 @@ function isNewRow(state: EditorState, { from, to, insert }: TextReplacement): bo
   return doc.lineAt(from).text.trim() === '' && below.trim() !== '' && !below.startsWith('|');
 }
 
-/** The line that a document lacks before or behind a table at its edge. */
-function missingLine({ from, to }: PreviewRange, isBehind: boolean): { changes: TextReplacement } {
-  return {
-    changes: isBehind ? { from: to, to, insert: '\n\n' } : { from, to: from, insert: '\n' },
-  };
-}
-
-/** A text in the empty line right below a table would be one of its rows, so it gets another line. */
-function lineBelowTable(
-  state: EditorState,
-  head: number,
-  key: string,
-): { changes: TextReplacement } | null {
-  const { from, text, number } = state.doc.lineAt(head);
-  if (text !== '' || from === 0) return null;
-  const isBelowPreview = previewsAt(state, from - 1).some(isTable);
-  // Below a table that is just being written, the next row begins as the last one did.
-  const isNoRow = key !== '|' && key !== ' ' && state.doc.line(number - 1).text.startsWith('|');
-  const isBelow = isBelowPreview || (isNoRow && isTableLine(state, number - 1));
-  return isBelow ? { changes: { from: head, to: head, insert: '\n' } } : null;
-}
-
-/** Whether a key writes text: letters, those of an input method, and the shortcut for comments. */
-function isWritingKey({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  const isShortcut = metaKey || (ctrlKey && !altKey);
-  return key === 'Process' || (key.length === 1 && (!isShortcut || key === '/'));
-}
-
-/** Browsers type nothing where there is no line, so it has to be there before the text is. */
-const linesAreMade = Prec.high(
-  EditorView.domEventHandlers({
-    keydown(event, view) {
-      const { state } = view;
-      const { head, empty } = state.selection.main;
-      if (!empty || state.readOnly || !isWritingKey(event)) return;
-      const table = previewsAt(state, head).find(isTable);
-      const isBehind = head === table?.to;
-      const line = table ? missingLine(table, isBehind) : lineBelowTable(state, head, event.key);
-      if (!line) return;
-      const anchor = isBehind || !table ? head + line.changes.insert.length : head;
-      view.dispatch({ ...line, selection: { anchor }, userEvent: 'input.type' });
-    },
-  }),
-);
-
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const { startState, changes } = transaction;
@@ -172,7 +127,7 @@ const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const isBehind = edit.from === preview.to;
   if (edits.length > 1 || (!isBehind && edit.to !== preview.from)) return [];
   if (edit.from === edit.to) {
-    const line = missingLine(preview, isBehind);
+    const line = { changes: missingLine(preview, isBehind) };
     return isBehind ? [line, transaction] : [transaction, line];
   }
   if (preview.type === 'table') return [];
@@ -183,6 +138,6 @@ const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
 export const hiddenText: Extension = [
   tablesAreWalkedOver,
   tablesAreLeft,
-  linesAreMade,
+  textHasOwnLines,
   previewsAreSpared,
 ];

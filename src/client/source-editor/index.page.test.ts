@@ -124,6 +124,28 @@ test('finds lines on the page, in both modes', async () => {
   expect(editor.lineRect(1.5)).toBe(null);
 });
 
+test('puts a cursor that is out of sight into the first visible words', async () => {
+  const lines = Array.from({ length: 200 }, (_, index) => `- line ${index}`);
+  const { editor, view } = await openEditor(`---\ntitle: Plan\n---\n\n${lines.join('\n')}`);
+  const cursorLine = () => {
+    editor.bringCursorIntoSight();
+    const { head } = view.state.selection.main;
+    return view.state.sliceDoc(head, view.state.doc.lineAt(head).to);
+  };
+  expect(cursorLine()).toBe('line 0');
+  editor.scrollToLine(105);
+  expect(cursorLine()).toBe('line 100');
+  editor.scrollToLine(103);
+  expect(cursorLine()).toBe('line 100');
+});
+
+test('keys that have another meaning elsewhere lose no text, and only brackets close', async () => {
+  const { editor } = await openEditor('', { mode: 'source' });
+  editor.focus();
+  await userEvent.keyboard("get 'em {Control>}i{/Control}(now{Control>}u{/Control}!");
+  expect(editor.getValue()).toBe("get 'em (now!)");
+});
+
 test('knows the focus of everything inside it', async () => {
   const told: boolean[] = [];
   const { editor, view } = await openEditor('text', {
@@ -162,7 +184,7 @@ test('keeps Tab for list items and Escape for the end of editing', async () => {
   const { editor, view } = await openEditor('1. a\n2. b');
   editor.focus();
   await userEvent.keyboard('{Control>}{End}{/Control}{Tab}');
-  expect(editor.getValue()).toBe('1. a\n   2. b');
+  expect(editor.getValue()).toBe('1. a\n   1. b');
   await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}');
   expect(editor.getValue()).toBe('1. a\n2. b');
   await userEvent.keyboard('{Escape}');

@@ -8,9 +8,9 @@ import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
+import { areKeysForText, keysHaveOwners } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
-import { adjustCurrentListItemIndent } from './list-indent.js';
-import { listsEndApart } from './list-end.js';
+import { linesBeginWithWords } from './line-words.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
 import {
   liveComponentInteraction,
@@ -20,10 +20,12 @@ import {
   liveTableInteraction,
 } from './live-context.js';
 import { liveMarkdown } from './live-decorations.js';
-import { hasLiveSelection, keepTextBehindSelection } from './live-selection.js';
 import { createLiveTableInteraction } from './live-table.js';
 import { selectedCellsAreCopied } from './live-table-copy.js';
 import { tableRowsInSight } from './live-table-rows.js';
+import { markersAreKept } from './marker-keys.js';
+import { afterParsing } from './markdown-syntax.js';
+import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
 import { placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
@@ -48,8 +50,8 @@ export {
 const liveKeys = keymap.of([
   {
     key: 'Tab',
-    run: (view) => adjustCurrentListItemIndent(view, 'indent'),
-    shift: (view) => adjustCurrentListItemIndent(view, 'outdent'),
+    run: afterParsing(moveItem('indent')),
+    shift: afterParsing(moveItem('outdent')),
   },
   {
     key: 'Escape',
@@ -113,13 +115,14 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveRenderOptions.of(options.getRenderOptions?.() ?? {}),
           liveTableInteraction.of(table),
           liveComponentInteraction.of(component),
-          keepTextBehindSelection,
+          keysHaveOwners,
           liveEditingSuppression,
           liveMarkdown,
           tableRowsInSight,
           selectedCellsAreCopied,
           liveKeys,
-          listsEndApart,
+          markersAreKept,
+          linesBeginWithWords,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]
@@ -149,7 +152,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       EditorView.domEventHandlers({
         keydown({ key, metaKey, ctrlKey, altKey }) {
           if (key !== '/' || metaKey || ctrlKey || altKey || !isEditing()) return;
-          if (hasLiveSelection(view.state)) return;
+          if (!areKeysForText(view.state)) return;
           // The list is about the text with the "/".
           setTimeout(() => startCompletion(view));
         },

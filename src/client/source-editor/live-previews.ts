@@ -23,6 +23,7 @@ import {
   liveRenderOptions,
   liveTableInteraction,
 } from './live-context.js';
+import { fenceOf } from './live-lines.js';
 import { liveEditingSuppression } from './state-fields.js';
 
 interface LivePreviews {
@@ -161,6 +162,24 @@ export function isTableLine(state: EditorState, line: number): boolean {
   return sections.some(
     ({ type, startLine, endLine }) => type === 'table' && startLine <= line && line <= endLine,
   );
+}
+
+/** The block that a line ends, so that what is written behind it would break it; null for a text. */
+export function blockEndingAt(state: EditorState, line: number): LiveSection | null {
+  const { sections = [] } = state.field(livePreviews, false) ?? {};
+  const section = sections.find(({ endLine }) => endLine === line);
+  if (!section || isPreviewBlock(section)) return section ?? null;
+  const { text } = state.doc.line(line);
+  const isClosed = section.type === 'frontmatter' ? text.trim() === '---' : fenceOf(text) !== null;
+  return isClosed && section.startLine < line ? section : null;
+}
+
+/** Whether a line begins or ends a code block or the frontmatter. */
+export function isFence(state: EditorState, line: number): boolean {
+  const { sections = [] } = state.field(livePreviews, false) ?? {};
+  const section = sections.find(({ startLine, endLine }) => startLine <= line && line <= endLine);
+  if (section?.type !== 'code' && section?.type !== 'frontmatter') return false;
+  return section.startLine === line || blockEndingAt(state, line) !== null;
 }
 
 /** Previews learn their line numbers from where they stand, so that none is drawn anew for a move. */

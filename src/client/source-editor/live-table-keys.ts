@@ -1,3 +1,4 @@
+import { isWritingKey } from './key-owner.js';
 import type { LiveTableSelection } from './live-context.js';
 import type { TableEditing } from './live-table-editing.js';
 import { renderedCell } from './live-table-preview.js';
@@ -31,15 +32,6 @@ function movedSelection(
   );
 }
 
-/** Whether a key types a character: with AltGr, or Option on a Mac, it types another one. */
-function isTyping(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  if (key === 'Process' || key === 'Dead') return true;
-  if (key.length !== 1) return false;
-  const isShortcut = ctrlKey || metaKey || (altKey && /\w/.test(key));
-  return !isShortcut || event.getModifierState('AltGraph');
-}
-
 function isPaste({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && key.toLowerCase() === 'v';
 }
@@ -55,7 +47,7 @@ export function pressKeyOnCells(
   event: KeyboardEvent,
 ): boolean {
   const { key, shiftKey } = event;
-  if (isTyping(event) || isPaste(event)) {
+  if (isWritingKey(event) || isPaste(event)) {
     // The field that opens takes the key itself; several cells take none.
     if (!editing.openCell()) event.preventDefault();
     return true;

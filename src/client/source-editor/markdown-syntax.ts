@@ -33,6 +33,16 @@ const frontmatter: MarkdownConfig = {
   ],
 };
 
+/** An item is one as soon as its marker stands there: until it has words, it would underline a heading. */
+const emptyItems: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: 'EmptyItem',
+      endLeaf: (_context, { text, pos }) => /^(?:[-*+]|\d{1,9}[.)])[ \t]+$/.test(text.slice(pos)),
+    },
+  ],
+};
+
 const { data } = commonmarkLanguage;
 
 /**
@@ -53,6 +63,7 @@ const markdownLanguage = new Language(
     TaskList,
     htmlInText,
     frontmatter,
+    emptyItems,
   ]),
   [],
   'markdown',
@@ -61,8 +72,11 @@ const markdownLanguage = new Language(
 /** Longer than a text takes to be read up to the cursor, short enough to wait for. */
 const PARSE_MS = 100;
 
+/** On an empty item it ends the list, also on the second one. */
+export const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });
+
 /** On a busy machine the text is read late, and a list would end where it should go on. */
-function afterParsing(command: StateCommand): Command {
+export function afterParsing(command: StateCommand): Command {
   return (view) => {
     forceParsing(view, view.state.selection.main.head, PARSE_MS);
     return command(view);
@@ -73,11 +87,7 @@ export const markdownSyntax: Extension = [
   markdownLanguage,
   Prec.high(
     keymap.of([
-      // On an empty item it ends the list, also on the second one.
-      {
-        key: 'Enter',
-        run: afterParsing(insertNewlineContinueMarkupCommand({ nonTightLists: false })),
-      },
+      { key: 'Enter', run: afterParsing(continueMarkup) },
       { key: 'Backspace', run: afterParsing(deleteMarkupBackward) },
     ]),
   ),

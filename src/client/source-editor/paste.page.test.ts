@@ -16,12 +16,18 @@ const picture = new File(['x'], 'a.png', { type: 'image/png' });
 test('gives an image a paragraph of its own', async () => {
   const page = await openEditor('before after', { onPasteImage: ({ name }) => `<${name}>` });
   page.view.dispatch({ selection: { anchor: 6 } });
-  paste(page, 'also text', picture);
+  paste(page, '', picture);
   await expect.poll(() => page.editor.getValue()).toBe('before\n\n<a.png>\n\n after');
   expect(page.view.hasFocus).toBe(true);
   page.editor.setValue('');
   paste(page, '', picture);
   await expect.poll(() => page.editor.getValue()).toBe('<a.png>\n');
+});
+
+test('takes the text of what was copied, and not the picture beside it', async () => {
+  const page = await openEditor('', { onPasteImage: () => '<a.png>' });
+  paste(page, 'a\tb', picture);
+  await expect.poll(() => page.editor.getValue()).toBe('a\tb');
 });
 
 test.each([
@@ -31,6 +37,12 @@ test.each([
   ['notes.txt', 'word', 'notes.txt'],
   ['https://example.org', '```\nword', '```\nhttps://example.org'],
   ['https://example.org', '---\nword', '---\nhttps://example.org'],
+  ['https://example.org', '[a](word', '[a](https://example.org'],
+  ['notes.md', '![a](word', '![a](notes.md'],
+  ['notes.md', '[a]: word', '[a]: notes.md'],
+  ['https://example.org', '<word', '<https://example.org'],
+  ['https://example.org', '<a href="word', '<a href="https://example.org'],
+  ['https://example.org', '1 < 2 (word', '1 < 2 ([word](https://example.org)'],
 ])('pastes %j over the last word of %j', async (text, doc, result) => {
   const page = await openEditor(doc, {
     onPasteText: (link, { selectedText }) => `[${selectedText}](${link})`,

@@ -1,10 +1,11 @@
-import type { Extension, Text } from '@codemirror/state';
+import type { EditorState, Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import type { TextRange } from '../../types/source-lines.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
-import { hasLiveSelection } from './live-selection.js';
-import { isProse } from './prose.js';
+import { blockInsertion } from './block-insertion.js';
+import { areKeysForText } from './key-owner.js';
+import { isProse } from './text-structure.js';
 
 const IMAGE_TYPE = /^image\//i;
 const WEB_ADDRESS = /^https?:\/\/\S+$/i;
@@ -26,15 +27,22 @@ export function pastedTextLinkCandidate(value: string): string {
   return WEB_ADDRESS.test(text) || DOCUMENT_PATH.test(text) ? text : '';
 }
 
-/** An image tag with the line breaks that give it a paragraph of its own at a place. */
-export function pastedImageInsertionText(doc: Text, { from, to }: TextRange, tag: string): string {
-  const line = doc.lineAt(from);
-  const before = doc.sliceString(line.from, from).trim() === '' ? '' : '\n\n';
-  const after = doc.sliceString(to, doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n';
-  return before + tag + after;
+/** Behind these an address is one already: of a link, an image, a reference or an attribute. */
+const ADDRESS_START = /(?:\]\(|^\s*\[[^\]]+\]:|<)\s*[^\s<>()]*$|<\w[^<>]*=["']?[^"'<>]*$/;
+
+/** Whether a pasted address may become a link where it is put. */
+function mayBeLink(state: EditorState, position: number): boolean {
+  const { from } = state.doc.lineAt(position);
+  return isProse(state, position) && !ADDRESS_START.test(state.sliceDoc(from, position));
 }
 
 const withCursorBehind = (text: string): Insertion => ({ text, cursorOffset: text.length });
+
+/** An image is a paragraph of its own, with a line below to write on. */
+function insertedImage(state: EditorState, place: TextRange, tag: string): Insertion {
+  const { text } = blockInsertion(state, place, withCursorBehind(tag));
+  return withCursorBehind(text.endsWith(tag) ? `${text}\n` : text);
+}
 
 /** Has the page store pasted images, and make links of pasted addresses. */
 export function pasteThroughPage({
@@ -44,20 +52,22 @@ export function pasteThroughPage({
   return EditorView.domEventHandlers({
     paste({ clipboardData }, view) {
       const { state } = view;
-      if (state.readOnly || hasLiveSelection(state)) return false;
-      const image = clipboardImageFile(clipboardData);
+      if (state.readOnly || !areKeysForText(state)) return false;
+      const { main } = state.selection;
+      const plainText = clipboardData?.getData('text/plain') ?? '';
+      // Programs for tables and texts put a picture of what was copied beside it.
+      const image = plainText === '' ? clipboardImageFile(clipboardData) : null;
       if (image && onPasteImage) {
         void insertAnswer(
           view,
           state.selection,
           () => onPasteImage(image),
-          (tag, { main }) => withCursorBehind(pastedImageInsertionText(view.state.doc, main, tag)),
+          (tag, place) => insertedImage(view.state, place.main, tag),
         );
         return true;
       }
-      const { main } = state.selection;
-      const text = pastedTextLinkCandidate(clipboardData?.getData('text/plain') ?? '');
-      if (!text || !onPasteText || !isProse(state, main.from)) return false;
+      const text = pastedTextLinkCandidate(plainText);
+      if (!text || !onPasteText || !mayBeLink(state, main.from)) return false;
       const selectedText = state.sliceDoc(main.from, main.to);
       void insertAnswer(
         view,

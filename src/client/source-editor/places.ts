@@ -1,10 +1,13 @@
 import { EditorView } from '@codemirror/view';
 import type { SourceEditor } from '../../types/source-editor.js';
+import { previewsAt } from './live-previews.js';
+import { whatStandsAt } from './text-structure.js';
 
 type Places = Pick<
   SourceEditor,
   | 'scrollToLine'
   | 'visibleLine'
+  | 'bringCursorIntoSight'
   | 'lineRect'
   | 'imageElement'
   | 'linkElement'
@@ -24,6 +27,17 @@ export function placesIn(view: EditorView): Places {
     return doc.line(Math.max(1, Math.min(lineNumber, doc.lines)));
   };
   const find = (selector: string) => view.dom.querySelector<HTMLElement>(selector);
+  const visibleLine = () => {
+    const { top, height } = view.scrollDOM.getBoundingClientRect();
+    if (height === 0) return null;
+    const { from } = view.lineBlockAtHeight(top + READING_OFFSET - view.documentTop);
+    return view.state.doc.lineAt(from).number;
+  };
+  const isCursorInSight = () => {
+    const cursor = view.coordsAtPos(view.state.selection.main.head);
+    const { top, bottom } = view.scrollDOM.getBoundingClientRect();
+    return cursor !== null && cursor.bottom > top && cursor.top < bottom;
+  };
 
   return {
     scrollToLine(lineNumber) {
@@ -32,11 +46,18 @@ export function placesIn(view: EditorView): Places {
       const yMargin = from === 0 ? ABOVE_DOCUMENT : 0;
       view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) });
     },
-    visibleLine() {
-      const { top, height } = view.scrollDOM.getBoundingClientRect();
-      if (height === 0) return null;
-      const { from } = view.lineBlockAtHeight(top + READING_OFFSET - view.documentTop);
-      return view.state.doc.lineAt(from).number;
+    visibleLine,
+    bringCursorIntoSight() {
+      const { state } = view;
+      // Asked first: it brings about what was to be scrolled. At the very start nobody has put the cursor.
+      if (isCursorInSight() && state.selection.main.head > 0) return;
+      for (let number = visibleLine() ?? Infinity; number <= state.doc.lines; number += 1) {
+        const { from } = state.doc.line(number);
+        const { wordsFrom, line, isLiteral } = whatStandsAt(state, from);
+        if (isLiteral || wordsFrom === line.to || previewsAt(state, from).length > 0) continue;
+        view.dispatch({ selection: { anchor: wordsFrom } });
+        return;
+      }
     },
     lineRect(lineNumber) {
       if (!Number.isInteger(lineNumber)) return null;

@@ -2,6 +2,7 @@ import type { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
 import { lineNumberFromGutterEvent } from './editing-aids.js';
+import { giveKeys } from './key-owner.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {
   liveFrontmatterFieldFromMouseEvent,
@@ -46,39 +47,45 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
   // A press beside the text would take the focus away from it.
   if (event.target === view.scrollDOM) event.preventDefault();
   if (options.getMode() !== 'live') return;
+  const isTaken = takeLivePress(event, view, options);
+  giveKeys(view, { toText: !isTaken });
+  if (!isTaken && isLiveBlankClick(event)) {
+    options.clearLiveSelection();
+    options.onBlankClick?.(event);
+  }
+}
 
+/** Whether a press is for something else than the text, which then has the keys too. */
+function takeLivePress(event: MouseEvent, view: EditorView, options: PressOptions): boolean {
   if (closestElement(event.target, '.cm-live-block-preview-table')) {
     if (!closestElement(event.target, '.cm-live-table-cell-editor')) event.preventDefault();
-    return;
+    return true;
   }
 
   const link = liveMarkdownLinkFromMouseEvent(event, view);
   if (link) {
     takePress(event);
     options.onLinkClick?.({ ...link, event });
-    return;
+    return true;
   }
 
   const field = liveFrontmatterFieldFromMouseEvent(event, view);
   if (field) {
-    if (options.onFrontmatterClick?.({ ...field, event }) !== false) takePress(event);
-    return;
+    if (options.onFrontmatterClick?.({ ...field, event }) === false) return false;
+    takePress(event);
+    return true;
   }
 
   const image = closestElement(event.target, '[data-tessen-image]');
-  if (image) {
-    const preview = closestElement(image, '.cm-live-block-preview');
-    const line = Number(preview?.dataset['liveBlockStart'] ?? NaN);
-    if (!Number.isInteger(line)) return;
+  const preview = closestElement(event.target, '.cm-live-block-preview');
+  const line = Number(preview?.dataset['liveBlockStart'] ?? NaN);
+  if (image && Number.isInteger(line)) {
     takePress(event);
     options.onImageClick?.({ line, image, event });
-    return;
+    return true;
   }
-
-  if (isLiveBlankClick(event)) {
-    options.clearLiveSelection();
-    options.onBlankClick?.(event);
-  }
+  // Beside an image the editor puts its cursor.
+  return preview !== null && !preview.matches('.cm-live-block-preview-image');
 }
 
 /**

@@ -7,8 +7,9 @@ import type {
   SlashCommandAnswer,
   SourceEditorOptions,
 } from '../../types/source-editor.js';
+import { blockInsertion } from './block-insertion.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
-import { isProse } from './prose.js';
+import { isProse } from './text-structure.js';
 import { SOURCE_EDITOR_SLASH_MESSAGES } from './slash-messages.js';
 import {
   chartTemplate,
@@ -122,7 +123,10 @@ function runSlashCommand(
     view,
     typed,
     () => insertionFor(command, options),
-    (insertion, { main }) => (main.empty ? null : insertion),
+    (insertion, { main }) => {
+      if (main.empty) return null;
+      return command.custom ? insertion : blockInsertion(view.state, main, insertion);
+    },
   );
 }
 

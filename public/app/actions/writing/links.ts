@@ -5,7 +5,6 @@ import {
   type WrittenLink,
   writtenLink,
 } from '../../../markdown-link.js';
-import { currentDocumentRequest, isCurrentDocumentRequest } from '../../core/current-document.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -17,6 +16,7 @@ interface LinkFields {
   readonly title: string;
   readonly message: string;
   readonly titleValue?: string;
+  readonly laterTitle?: Promise<string> | undefined;
   readonly linkValue?: string;
   readonly linkPlaceholder: string;
   readonly confirmText?: string;
@@ -26,6 +26,7 @@ export function showLinkFieldsDialog({
   title,
   message,
   titleValue = '',
+  laterTitle,
   linkValue = '',
   linkPlaceholder,
   confirmText = t('link.save'),
@@ -38,6 +39,7 @@ export function showLinkFieldsDialog({
         id: 'title',
         label: t('link.fieldTitle'),
         value: titleValue,
+        laterValue: laterTitle,
         placeholder: t('link.defaultTitlePlaceholder'),
       },
       {
@@ -81,21 +83,22 @@ async function externalLinkTitle(url: string): Promise<string> {
   return answer.ok ? answer.data.title.trim() : '';
 }
 
-/** Asks for the two parts of a link to the web; answers nothing when the user gives it up. */
+/**
+ * Asks for the two parts of a link to the web; answers nothing when the user gives it up. It asks at
+ * once, or it would take the keys of who writes on.
+ */
 export async function askForExternalLink(url: string, selectedText = ''): Promise<string> {
-  const request = currentDocumentRequest();
   const address = url.trim();
-  const chosenTitle = selectedText.trim();
-  const titleValue =
-    chosenTitle ||
-    (isWebAddress(address)
-      ? await showToastWhile(t('link.readingTitle'), externalLinkTitle(address))
-      : '');
-  if (!isCurrentDocumentRequest(request)) return '';
+  const titleValue = selectedText.trim();
+  const laterTitle =
+    titleValue === '' && isWebAddress(address)
+      ? showToastWhile(t('link.readingTitle'), externalLinkTitle(address))
+      : undefined;
   const { confirmed, values } = await showLinkFieldsDialog({
     title: t('link.externalTitle'),
     message: t('link.externalHelp'),
     titleValue,
+    laterTitle,
     linkValue: address || 'https://',
     linkPlaceholder: 'https://example.com',
     confirmText: t('link.insert'),

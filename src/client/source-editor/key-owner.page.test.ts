@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openEditor } from './testing/editor-page.js';
+
+const IMAGE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+
+test.each([
+  ['an image', `<img src="${IMAGE}" width="80" height="40">`, '.cm-live-block-preview img'],
+  ['a link', 'see [it](a.md)', '.cm-live-link-text'],
+  ['a diagram', '```mermaid\nflowchart TD\n```', '[data-mermaid-viewport]'],
+  ['a component', '<Chart title="x" />', '.cm-live-block-preview-mdx'],
+  ['the blank beside a table', '| a |\n| --- |\n| 1 |', '.cm-live-block-preview-table'],
+])(
+  'keys after a press on %s leave the text alone until the cursor is put somewhere',
+  async (...row) => {
+    const [, block, selector] = row;
+    const text = `first\n\n${block}\n\nlast`;
+    const { editor, view } = await openEditor(text);
+    editor.focus();
+    view.dispatch({ selection: { anchor: 5 } });
+    const pressed = view.dom.querySelector<HTMLElement>(selector);
+    const { width = 0, height = 0 } = pressed?.getBoundingClientRect() ?? {};
+    if (pressed) await userEvent.click(pressed, { position: { x: width - 2, y: height / 2 } });
+    editor.focus();
+    await userEvent.keyboard('x{Backspace}{Delete}{Enter}{Control>}/{/Control}');
+    expect(editor.getValue()).toBe(text);
+    editor.clearLiveContextSelection();
+    await userEvent.click(view.dom.querySelector('.cm-line') ?? view.dom);
+    await userEvent.keyboard('{End}!');
+    expect(editor.getValue()).toBe(text.replace('first', 'first!'));
+  },
+);

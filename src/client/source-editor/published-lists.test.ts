@@ -1,0 +1,168 @@
+import { insertNewlineAndIndent } from '@codemirror/commands';
+import type { StateCommand } from '@codemirror/state';
+import MarkdownIt from 'markdown-it';
+import { expect, test } from 'vitest';
+import { continueMarkup } from './markdown-syntax.js';
+import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from './marker-keys.js';
+import { moveItem } from './move-item.js';
+import { stateOf } from './testing/written-text.js';
+
+/** An item as it is published: its own texts, and the items in it. */
+interface Item {
+  readonly texts: string[];
+  readonly items: Item[];
+}
+
+function published(text: string): { readonly items: Item[]; readonly texts: readonly string[] } {
+  const open: Item[] = [{ texts: [], items: [] }];
+  const texts: string[] = [];
+  for (const { type, content } of new MarkdownIt().parse(text, {})) {
+    if (type === 'list_item_open') {
+      const item = { texts: [], items: [] };
+      open.at(-1)?.items.push(item);
+      open.push(item);
+    } else if (type === 'list_item_close') {
+      open.pop();
+    } else if (content !== '') {
+      open.at(-1)?.texts.push(content);
+      texts.push(content);
+    }
+  }
+  return { items: open[0]?.items ?? [], texts };
+}
+
+let seed = 1;
+
+/** From 0 to 1, the same in every run. */
+function random(): number {
+  seed = (seed * 48271) % 2147483647;
+  return seed / 2147483647;
+}
+
+/** A list as people write it: nested by a step, or else as deep as its text, and with more in its items. */
+function randomList(step: string, margin = '', name = 'item'): string[] {
+  const [isNumbered, isLoose] = [random() < 0.5, random() < 0.2];
+  return Array.from({ length: Math.ceil(random() * 4) }, (_, index) => {
+    const marker = isNumbered ? `${index + 1}. ` : '- ';
+    const inner = margin + (step || ' '.repeat(marker.length));
+    const ownName = `${name}${index}`;
+    return [
+      `${margin}${marker}${ownName};`,
+      ...(random() < 0.15 ? ['', `${inner}more`] : []),
+      ...(random() < 0.15 ? ['', `${inner}~~~`, `${inner}  code`, `${inner}~~~`] : []),
+      ...(name.length < 7 && random() < 0.4 ? randomList(step, inner, ownName) : []),
+      ...(isLoose ? [''] : []),
+    ];
+  }).flat();
+}
+
+/** Items from the outermost one inwards, each with its place in its list. */
+interface ListPlace {
+  readonly list: Item[];
+  readonly index: number;
+}
+
+function pathTo(list: Item[], text: string): readonly ListPlace[] {
+  for (const [index, { texts, items }] of list.entries()) {
+    const inner = texts[0] === text ? [] : pathTo(items, text);
+    if (texts[0] === text || inner.length > 0) return [{ list, index }, ...inner];
+  }
+  return [];
+}
+
+const enter: StateCommand = (target) =>
+  [enterAtMarker, continueMarkup, insertNewlineAndIndent].some((command) => command(target));
+
+const write: StateCommand = ({ state, dispatch }) => {
+  dispatch(state.update(state.replaceSelection('new')));
+  return true;
+};
+
+const lineAbove: StateCommand = ({ state, dispatch }) => {
+  const { from } = state.doc.lineAt(state.selection.main.head);
+  dispatch(state.update({ selection: { anchor: from - 1 } }));
+  return true;
+};
+
+function press(text: string, position: number, keys: readonly StateCommand[]): string {
+  let state = stateOf(`${text.slice(0, position)}|${text.slice(position)}`);
+  for (const key of keys) {
+    key({
+      state,
+      dispatch: (transaction) => {
+        ({ state } = transaction);
+      },
+    });
+  }
+  return state.doc.toString();
+}
+
+const LISTS = Array.from({ length: 150 }, (_, index) => {
+  const lines = randomList(['', '    ', '\t'][index % 3] ?? '');
+  const text = index % 3 < 2 && random() < 0.2 ? lines.map((line) => `> ${line}`) : lines;
+  return ['Above', '', ...text, ...(random() < 0.5 ? ['', 'Below'] : [])].join('\n');
+});
+
+test.each<[string, readonly StateCommand[], (path: readonly ListPlace[]) => void]>([
+  [
+    'Tab moves an item into the one above',
+    [moveItem('indent')],
+    ([...path]) => {
+      const { list = [], index = 0 } = path.at(-1) ?? {};
+      if (index > 0) list[index - 1]?.items.push(...list.splice(index, 1));
+    },
+  ],
+  [
+    'Shift+Tab moves an item out, and those below into it',
+    [moveItem('outdent')],
+    (path) => {
+      const [outer, inner] = path.slice(-2);
+      const [item, ...below] = (inner && inner.list.splice(inner.index)) ?? [];
+      if (!item) return;
+      item.items.push(...below);
+      outer?.list.splice(outer.index + 1, 0, item);
+    },
+  ],
+  [
+    'Enter before the words makes room for an item above',
+    [enter, lineAbove, write],
+    (path) => path.at(-1)?.list.splice(path.at(-1)?.index ?? 0, 0, { texts: ['new'], items: [] }),
+  ],
+])('%s', (_name, keys, change) => {
+  for (const text of LISTS) {
+    for (const { 0: name, index } of text.matchAll(/item\d+;/g)) {
+      const { items } = published(text);
+      change(pathTo(items, name));
+      const after = press(text, index, keys);
+      expect(published(after).items, `${name} in\n${text}\n\n${after}`).toEqual(items);
+    }
+  }
+});
+
+test.each([
+  ['Backspace before the words', [backspaceAtMarker], false],
+  ['Enter, Backspace and a text', [enter, backspaceAtMarker, write], true],
+  ['Enter on all levels and a text', [enter, enter, enter, enter, enter, write], true],
+])('%s: no text becomes part of another', (_name, keys, isBehind) => {
+  for (const text of LISTS) {
+    const { texts } = published(text);
+    for (const { 0: name, index } of text.matchAll(/item\d+;(?=\n[> \t]*[^\s>])/g)) {
+      const after = press(text, isBehind ? index + name.length : index, keys);
+      const place = texts.indexOf(name) + 1;
+      const meant = isBehind ? texts.toSpliced(place, 0, 'new') : texts;
+      expect(published(after).texts, `${name} in\n${text}\n\n${after}`).toEqual(meant);
+    }
+  }
+});
+
+test('Delete joins the words of two items, and no others', () => {
+  for (const text of LISTS) {
+    const { texts } = published(text);
+    for (const match of text.matchAll(/(item\d+;)(?=\n[> \t]*(?:-|\d\.) (item\d+;))/g)) {
+      const [, one = '', other = ''] = match;
+      const after = press(text, match.index + one.length, [deleteBeforeMarker]);
+      const meant = texts.toSpliced(texts.indexOf(one), 2, one + other);
+      expect(published(after).texts, `${one} in\n${text}\n\n${after}`).toEqual(meant);
+    }
+  }
+});

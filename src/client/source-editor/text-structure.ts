@@ -1,0 +1,126 @@
+import { ensureSyntaxTree, language, syntaxTree } from '@codemirror/language';
+import type { EditorState, Line } from '@codemirror/state';
+import type { SyntaxNode, Tree } from '@lezer/common';
+import type { TextRange } from '../../types/source-lines.js';
+
+/** Longer than a document takes to be read, short enough to wait for. */
+const PARSE_MS = 100;
+
+const LITERAL = new Set(['FencedCode', 'CodeBlock', 'Frontmatter']);
+
+/** What opens a line and is none of its words. */
+export interface Marker extends TextRange {
+  /** The quote, item or heading that it marks, with all that belongs to it. */
+  readonly block: SyntaxNode;
+}
+
+/** What stands at a place of the text. Keys go by it, so that they write what is published. */
+export interface Place {
+  readonly line: Line;
+  /** From the outside in, each with the blanks behind it and a task's box. */
+  readonly markers: readonly Marker[];
+  /** Behind all markers and blanks. */
+  readonly wordsFrom: number;
+  /** The quotes and items that the line belongs to, from the outside in. */
+  readonly containers: readonly SyntaxNode[];
+  /** In code and frontmatter Markdown means nothing. */
+  readonly isLiteral: boolean;
+}
+
+/** How far beyond a place to read at first. */
+const AHEAD = 2000;
+
+function treeUpTo(state: EditorState, position: number): Tree {
+  return ensureSyntaxTree(state, position, PARSE_MS) ?? syntaxTree(state);
+}
+
+export function* withParents(start: SyntaxNode): Generator<SyntaxNode> {
+  for (let node: SyntaxNode | null = start; node; node = node.parent) yield node;
+}
+
+export const isItem = ({ name }: SyntaxNode): boolean => name === 'ListItem';
+export const isQuote = ({ name }: SyntaxNode): boolean => name === 'Blockquote';
+
+/** The tree up to where the block of a line ends, which only the next block tells. */
+function grownTree(state: EditorState, { to }: Line): Tree {
+  const { length } = state.doc;
+  for (let ahead = AHEAD; ; ahead *= 4) {
+    const end = Math.min(to + ahead, length);
+    const tree = treeUpTo(state, end);
+    const isRead = end === length || tree.length < end;
+    if (isRead || tree.topNode.childAfter(to)?.nextSibling) return tree;
+  }
+}
+
+/** The tree of the block that a line belongs to, with nothing before and behind it. */
+function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
+  const { doc } = state;
+  const isGap = (line: number) =>
+    doc.line(line).text.trim() === '' &&
+    (line === doc.lines || /^\S/.test(doc.line(line + 1).text));
+  let [first, last] = [number, number];
+  while (first > 1 && !isGap(first - 1)) first -= 1;
+  while (last < doc.lines && !isGap(last + 1)) last += 1;
+  const { from } = doc.line(first);
+  const before = from > 0 ? `${' '.repeat(from - 1)}\n` : '';
+  return state.facet(language)?.parser.parse(before + doc.sliceString(from, doc.line(last).to));
+}
+
+function treeAround(state: EditorState, line: Line): Tree {
+  const tree = grownTree(state, line);
+  const inside = withParents(tree.resolveInner(line.from + line.text.search(/\S|$/), 1));
+  // Read on after a change, a quote with blanks at the end of its empty lines falls apart.
+  return ([...inside].some(isQuote) && treeOfBlock(state, line)) || tree;
+}
+
+/** The marks that a line begins with, of all kinds. */
+function marksOf(tree: Tree, line: Line): SyntaxNode[] {
+  const marks: SyntaxNode[] = [];
+  let end = line.from;
+  tree.iterate({
+    from: line.from,
+    to: line.to,
+    enter({ name, from, to, node }) {
+      const isMark = /^(?:Quote|List|Header)Mark$|^TaskMarker$/.test(name);
+      if (!isMark || node.parent?.name.startsWith('Setext')) return;
+      if (line.text.slice(end - line.from, from - line.from).trim() !== '') return;
+      marks.push(node);
+      end = to;
+    },
+  });
+  return marks;
+}
+
+export function whatStandsAt(state: EditorState, position: number): Place {
+  const line = state.doc.lineAt(position);
+  const tree = treeAround(state, line);
+  const wordsBehind = (start: number) => start + line.text.slice(start - line.from).search(/\S|$/);
+
+  const marks = marksOf(tree, line);
+  const wordsFrom = wordsBehind(marks.at(-1)?.to ?? line.from);
+  const inside = [...withParents(tree.resolveInner(marks.at(-1)?.from ?? wordsFrom, 1))];
+  const containers = inside.filter((node) => isItem(node) || isQuote(node)).reverse();
+  const quotes = containers.filter(isQuote);
+
+  const markers: Marker[] = [];
+  for (const { name, from, to, parent } of marks) {
+    const block = name === 'QuoteMark' ? quotes.shift() : parent;
+    const boxed = name === 'TaskMarker' ? markers.pop() : undefined;
+    if (block) markers.push({ block, from, ...boxed, to: wordsBehind(to) });
+  }
+  return {
+    line,
+    markers,
+    wordsFrom,
+    containers,
+    isLiteral: inside.some(({ name }) => LITERAL.has(name)),
+  };
+}
+
+/** Whether Markdown means something at a place: not in code, and not in the frontmatter. */
+export function isProse(state: EditorState, position: number): boolean {
+  const start = treeUpTo(state, position).resolveInner(position, -1);
+  return ![...withParents(start)].some(
+    ({ name, to }) => LITERAL.has(name) || (name === 'InlineCode' && position < to),
+  );
+}

@@ -32,6 +32,12 @@ export interface GitSyncRequest {
   readonly allChanges?: boolean;
 }
 
+/** A file that somebody renamed at the remote, and that has moved here as well. */
+export interface MovedFile {
+  readonly from: string;
+  readonly to: string;
+}
+
 /** How the worktree moved while it was synced. */
 export type GitSyncDrift = 'none' | 'content_changed' | 'head_changed' | 'post_commit_changed';
 
@@ -42,6 +48,7 @@ export interface PublishedBranch {
   readonly files: readonly string[];
   /** The commit that the remote was found to hold. */
   readonly publishedHead: string;
+  readonly movedFiles?: readonly MovedFile[];
 }
 
 export interface SyncedFiles extends PublishedBranch {
@@ -65,6 +72,8 @@ export interface GitSyncFailure {
   readonly resultHelp: string;
   /** Empty when the failure needs no help of an agent. */
   readonly agentPrompt: string;
+  /** The files may have moved before something failed. */
+  readonly movedFiles?: readonly MovedFile[];
 }
 
 export type GitSyncResult = PublishedBranch | SyncedFiles | GitSyncFailure;
@@ -127,6 +136,7 @@ export interface AppliedRemoteMerge extends RemoteSyncCheck {
   readonly applied: true;
   readonly mode: RemoteMergeMode;
   readonly changes: readonly RepositoryChange[];
+  readonly movedFiles?: readonly MovedFile[];
   readonly updatedAt: string;
 }
 

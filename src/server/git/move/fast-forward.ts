@@ -15,7 +15,7 @@ async function beginBranch(
 ): Promise<MoveResult> {
   const args = ['merge', '--quiet', '--ff-only', commit];
   await queueWrite(repoRoot, () => gitRunner(repoRoot, args));
-  return { ok: true };
+  return { ok: true, movedFiles: [] };
 }
 
 /** Moves the checked-out branch and its files to a commit that follows, or leaves both as they are. */
@@ -35,7 +35,7 @@ export async function fastForward({
     const args = ['rev-parse', '--verify', `${commit}^{commit}`];
     const to = (await gitRunner(repoRoot, args)).stdout.trim();
     const { commit: from, branch } = await readCheckout({ root: repoRoot }, gitRunner);
-    if (from === to) return { ok: true };
+    if (from === to) return { ok: true, movedFiles: [] };
     if (from === '') return await beginBranch(repoRoot, to, gitRunner);
     if (!(await isAncestor({ root: repoRoot }, from, to, gitRunner))) {
       throw new Error('The branch has commits of its own and cannot be fast-forwarded.');

@@ -10,7 +10,7 @@ import { fastForward } from './fast-forward.js';
 /** A clone that knows the colleague's new commit but has not merged it. */
 async function behindClone(incoming: Readonly<Record<string, string>>) {
   const { user, colleague } = await useGitFixture({
-    files: { 'a.md': 'one\n', 'b.md': 'one\n', 'old/c.md': 'one\n', '.gitignore': 'private*\n' },
+    files: { 'a.md': 'one\n', 'b.md': 'one\n', 'old/c.md': 'three\n', '.gitignore': 'private*\n' },
   });
   for (const [file, text] of Object.entries(incoming)) await colleague.write(file, text);
   await colleague.git('add', '--force', ...Object.keys(incoming));
@@ -48,7 +48,10 @@ test('branch, index and files move together, and hidden files stay hidden', asyn
   await user.git('fetch', '--quiet');
   await user.git('update-index', '--assume-unchanged', 'a.md');
 
-  expect(await fastForward({ repoRoot: user.root, commit: 'origin/main' })).toEqual({ ok: true });
+  expect(await fastForward({ repoRoot: user.root, commit: 'origin/main' })).toEqual({
+    ok: true,
+    movedFiles: [{ from: 'old/c.md', to: 'old.md' }],
+  });
   expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   expect(await user.read('link.md')).toBe('two\n');
   expect(await user.read('b.md/now a folder.md')).toBe('new\n');
@@ -126,7 +129,7 @@ test('a hook that fails after the move does not undo it', async () => {
   await mkdir(path.join(user.root, '.git/hooks'));
   const hook = path.join(user.root, '.git/hooks/post-merge');
   await writeFile(hook, '#!/bin/sh\ntouch private-hook\nexit 1\n', { mode: 0o755 });
-  expect(await fastForward({ repoRoot: user.root, commit })).toEqual({ ok: true });
+  expect(await fastForward({ repoRoot: user.root, commit })).toMatchObject({ ok: true });
   expect(await readdir(user.root)).toContain('private-hook');
 });
 
@@ -157,7 +160,7 @@ test('a full disk, a failing filter or a locked branch leaves everything as befo
     await expectNothingMoved(user, head);
   }
   await rm(path.join(user.root, '.git/refs/heads/main.lock'));
-  expect(await fastForward(options)).toEqual({ ok: true });
+  expect(await fastForward(options)).toMatchObject({ ok: true });
 });
 
 test('in a part of a repository, new files elsewhere are neither written nor deleted', async () => {
@@ -166,7 +169,9 @@ test('in a part of a repository, new files elsewhere are neither written nor del
   await colleague.git('rm', '--quiet', 'old/c.md');
   await colleague.publish();
   await user.git('fetch', '--quiet');
-  expect(await fastForward({ repoRoot: user.root, commit: 'origin/main' })).toEqual({ ok: true });
+  expect(await fastForward({ repoRoot: user.root, commit: 'origin/main' })).toMatchObject({
+    ok: true,
+  });
   expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   expect(await readdir(user.root)).toEqual(['.git', 'a.md', 'b.md']);
 });
@@ -186,7 +191,9 @@ test('a linked worktree moves with an index of its own, and takes new submodules
   );
   await colleague.publish();
   await user.git('fetch', '--quiet');
-  expect(await fastForward({ repoRoot: linked, commit: 'origin/main' })).toEqual({ ok: true });
+  expect(await fastForward({ repoRoot: linked, commit: 'origin/main' })).toMatchObject({
+    ok: true,
+  });
   const { stdout } = await runGitCommand(linked, ['status', '--porcelain', '--branch']);
   expect(stdout).toBe('## side\n');
   expect(await readdir(path.join(linked, 'sub'))).toEqual([]);

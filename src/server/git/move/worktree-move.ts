@@ -1,4 +1,5 @@
 import path from 'node:path';
+import type { MovedFile } from '../../../types/git.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
 import { branchCommit, readCheckout } from '../git-branch.js';
@@ -24,6 +25,7 @@ import {
   removeMoveFolder,
   writeJournal,
 } from './move-journal.js';
+import { findMovedFiles } from './moved-files.js';
 
 /** The checked-out branch goes from one commit to another, and its files with it. */
 export interface WorktreeMove {
@@ -44,7 +46,7 @@ export interface WorktreeMove {
 }
 
 export type MoveResult =
-  | { readonly ok: true }
+  | { readonly ok: true; readonly movedFiles: readonly MovedFile[] }
   | {
       readonly ok: false;
       readonly error: unknown;
@@ -142,14 +144,15 @@ async function moveUnderLock(
  */
 export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
   const { repoRoot, hook, gitRunner = runGitCommand } = move;
+  let result: MoveResult;
   try {
     const gitFolder = worktreeGitFolder(repoRoot);
     const folder = await createMoveFolder(repoRoot, gitFolder);
-    const result = await moveWithin(move, folder, gitFolder);
-    if (!result.ok) return result;
+    result = await moveWithin(move, folder, gitFolder);
   } catch (error) {
     return { ok: false, error, undone: true };
   }
+  if (!result.ok) return result;
   // What follows spares Git a look at each new file, and tells those who wait for a merge. Both may
   // fail, and nobody's save waits for them.
   await gitRunner(repoRoot, ['update-index', '-q', '--refresh']).catch(() => undefined);
@@ -157,7 +160,7 @@ export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
     const args = ['hook', 'run', '--ignore-missing', ...hook];
     await gitRunner(repoRoot, args).catch(() => undefined);
   }
-  return { ok: true };
+  return result;
 }
 
 async function discardMove(
@@ -177,6 +180,7 @@ async function moveWithin(
   gitFolder: string,
 ): Promise<MoveResult> {
   const { repoRoot, files = move, commandRunner: run = runGitCommand } = move;
+  const { gitRunner = runGitCommand } = move;
   let undone = true;
   try {
     const incoming = await writeIncomingFiles({
@@ -188,6 +192,7 @@ async function moveWithin(
       indexPath: path.join(folder.path, 'incoming.index'),
       run,
     });
+    const movedFiles = await findMovedFiles(move, incoming.entries, gitRunner);
     const lock = await lockIndex(gitFolder, folder.path);
     try {
       await moveUnderLock(move, folder, gitFolder, incoming, lock);
@@ -195,7 +200,7 @@ async function moveWithin(
       await lock.release();
       throw error;
     }
-    return { ok: true };
+    return { ok: true, movedFiles };
   } catch (error) {
     if (!(error instanceof NotTakenBackError)) return { ok: false, error, undone };
     undone = false;

@@ -65,7 +65,7 @@ async function applyPreparation(
   }
   const commit = remote.remoteCommit;
   const result = await fastForward({ repoRoot: repo.root, commit, gitRunner, commandRunner });
-  if (result.ok) return successfulRemoteMerge(remote, 'fast_forward');
+  if (result.ok) return successfulRemoteMerge(remote, 'fast_forward', result.movedFiles);
   if (result.undone && result.error instanceof ChangedMeanwhileError) {
     return preparedRemoteMergeDriftFailure(context, 'workspace_changed', changedFiles);
   }

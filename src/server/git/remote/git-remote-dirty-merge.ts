@@ -48,7 +48,7 @@ export async function applyPreparedDirtyRemoteMerge(
     const changes = await readRepositoryChanges(repoRoot, gitRunner).catch(
       () => preparation.changes,
     );
-    return successfulRemoteMerge(remote, 'preserve_local_changes', changes);
+    return successfulRemoteMerge(remote, 'preserve_local_changes', move.movedFiles, changes);
   }
   if (move.undone && move.error instanceof ChangedMeanwhileError) {
     return preparedRemoteMergeDriftFailure(merge, 'workspace_changed', changedFiles);

@@ -138,6 +138,17 @@ test('a draft in a folder that was renamed there is no conflict', async () => {
   });
 });
 
+test('an edited file that was renamed there takes its edits along, and the answer tells', async () => {
+  const { user, colleague, repo } = await behindClone(theirs);
+  await colleague.git('mv', 'plan.md', 'our plan.md');
+  await colleague.publish();
+  await user.write('plan.md', mine);
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({
+    movedFiles: [{ from: 'plan.md', to: 'our plan.md' }],
+  });
+  expect(await user.read('our plan.md')).toBe(both);
+});
+
 test('files that the user hid from Git stay hidden', async () => {
   const { user, repo } = await behindClone({ ...theirs, 'other.md': `${text}six\n` });
   await user.git('update-index', '--assume-unchanged', 'plan.md');

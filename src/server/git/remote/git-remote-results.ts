@@ -1,6 +1,7 @@
 import type { Translator } from '../../../../public/i18n.js';
 import type {
   AppliedRemoteMerge,
+  MovedFile,
   PreparedRemoteMerge,
   ReachableRemote,
   RemoteMergeFailure,
@@ -194,6 +195,7 @@ export function preparedRemoteMergePayload(
 export function successfulRemoteMerge(
   remote: RemoteSyncCheck,
   mode: RemoteMergeMode,
+  movedFiles: readonly MovedFile[],
   changes: readonly RepositoryChange[] = [],
 ): AppliedRemoteMerge {
   return {
@@ -204,6 +206,7 @@ export function successfulRemoteMerge(
     incomingCount: 0,
     changes,
     localChangeCount: changes.length,
+    movedFiles,
     applied: true,
     mode,
     updatedAt: new Date().toISOString(),

@@ -67,7 +67,10 @@ async function moveOnto(run: SyncRun, from: string, replayed: readonly string[])
     gitRunner,
     commandRunner,
   });
-  if (move.ok) return;
+  if (move.ok) {
+    run.movedFiles = move.movedFiles;
+    return;
+  }
   const { error, undone } = move;
   if (error instanceof ChangedMeanwhileError && error.what === 'branch') throw headChanged(run);
   throw replayFailure(run, error, undone);

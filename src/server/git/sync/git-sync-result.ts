@@ -1,4 +1,4 @@
-import type { GitSyncDrift, GitSyncFailure } from '../../../types/git.js';
+import type { GitSyncDrift, GitSyncFailure, MovedFile } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { commandErrorText, syncFailureHelp } from '../git-error-text.js';
 import { stepOf } from '../git-step.js';
@@ -46,12 +46,14 @@ export function failurePayload({
   failure,
   retryCount = 0,
   driftKind = 'none',
+  movedFiles = [],
   includeAgentPrompt = true,
   ...language
 }: FailedSync & {
   readonly failure: unknown;
   readonly retryCount?: number;
   readonly driftKind?: GitSyncDrift;
+  readonly movedFiles?: readonly MovedFile[];
   readonly includeAgentPrompt?: boolean;
 }): GitSyncFailure {
   const translate = gitSyncTranslator(language);
@@ -71,5 +73,6 @@ export function failurePayload({
     agentPrompt: includeAgentPrompt
       ? buildGitSyncAgentPrompt({ repo, files, step, error, ...language })
       : '',
+    movedFiles,
   };
 }

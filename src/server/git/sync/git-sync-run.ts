@@ -1,5 +1,5 @@
 import type { Locale } from '../../../../public/i18n.js';
-import type { GitSyncDrift } from '../../../types/git.js';
+import type { GitSyncDrift, MovedFile } from '../../../types/git.js';
 import { readCheckout } from '../git-branch.js';
 import type { GitCommandRunner, GitRunner } from '../git-command.js';
 import { refusal } from '../git-step.js';
@@ -19,6 +19,7 @@ export interface SyncRun {
   files: readonly string[];
   retryCount: number;
   driftKind: GitSyncDrift;
+  movedFiles: readonly MovedFile[];
 }
 
 /** Stops when someone committed or switched the branch since the sync saw this head. */

@@ -188,6 +188,19 @@ describe('with new commits on the remote', () => {
     expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   });
 
+  test('tells which files moved with them, also when the push fails afterwards', async () => {
+    const { user, colleague, originRoot } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n' } });
+    await colleague.git('mv', 'a.md', 'b.md');
+    await colleague.publish();
+    await user.write('a.md', '1\n2\n3\nfour\n');
+    const git = slipIn('push', () => user.git('remote', 'set-url', 'origin', `${originRoot}x`));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({
+      step: 'push',
+      movedFiles: [{ from: 'a.md', to: 'b.md' }],
+    });
+    expect(await user.read('b.md')).toBe('1\n2\n3\nfour\n');
+  });
+
   test('finds those of a colleague who published a branch of this name first', async () => {
     const { user, colleague } = await useGitFixture();
     for (const clone of [colleague, user]) await clone.git('switch', '--quiet', '-c', 'draft');

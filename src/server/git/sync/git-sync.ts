@@ -79,7 +79,7 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
   ]);
-  const { files, retryCount, driftKind } = run;
+  const { files, retryCount, driftKind, movedFiles } = run;
   return {
     ok: true,
     repo: repo.id,
@@ -89,6 +89,7 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
     driftKind,
     remainingChanges,
     publishedHead,
+    movedFiles,
   };
 }
 
@@ -122,6 +123,7 @@ export async function syncSelectedFiles({
     files: selection,
     retryCount: 0,
     driftKind: 'none',
+    movedFiles: [],
   };
   try {
     return await runSync(run, operationPathExists);
@@ -132,6 +134,7 @@ export async function syncSelectedFiles({
       failure,
       retryCount: run.retryCount,
       driftKind: run.driftKind,
+      movedFiles: run.movedFiles,
       locale,
     });
   }

@@ -20,6 +20,7 @@ test.each<[string, AttributeUpdates, string]>([
   ],
   [`<Chart title='a\n type=x'>`, { type: null }, `<Chart title='a\n type=x'>`],
   [String.raw`<Chart type="a\" b" x="1">`, { type: 'line' }, '<Chart type="line" x="1">'],
+  ['<Chart type={"bar"} x="1">', { type: 'line' }, '<Chart type="line" x="1">'],
   ['<Chart subtype="a">', { type: 'b' }, '<Chart subtype="a" type="b">'],
   ['<Chart b="1" a="2">', { b: null, a: null, c: '$&' }, '<Chart c="$&">'],
   ['<Chart>', { type: 'a"b', 'no name': 'x' }, '<Chart>'],

@@ -7,7 +7,7 @@ const QUOTED = String.raw`"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'`;
 
 /** Finds an attribute; quoted texts are matched too, so that none is found inside of one. */
 function attributePattern(name: string): RegExp {
-  const value = String.raw`(?:${QUOTED}|[^\s"'/>]+)`;
+  const value = String.raw`(?:${QUOTED}|[^\s"'/>][^\s/>]*)`;
   return new RegExp(
     String.raw`([^\S\n]*)(?<=^|\s)${name}[^\S\n]*=[^\S\n]*${value}|${QUOTED}`,
     'gms',

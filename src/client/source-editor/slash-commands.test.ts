@@ -25,6 +25,8 @@ test.each([
   ['/table', ['/datatable']],
   ['text\n  /MDX', ['/datatable', '/timeline', '/chart', '/decision', '/metrics', '/flow']],
   ['/block', ['/quote', '/code']],
+  ['/doc', ['/frontmatter', '/doclink']],
+  ['text\n\n/doc', ['/doclink']],
   ['see /table', null],
   ['/usr/bin', null],
   ['```\n/metrics', null],

@@ -153,9 +153,11 @@ export function slashCommandCompletionSource(options: SlashCommandOptions): Comp
     const typed = /^\s*\/([a-z\d-]*)$/i.exec(line.text.slice(0, pos - line.from));
     if (!typed || !isProse(state, pos)) return null;
     const query = (typed[1] ?? '').toLowerCase();
+    // Anywhere else frontmatter is a text between two lines.
+    const offered = commands.filter(({ label }) => label !== 'frontmatter' || line.number === 1);
     return {
       from: pos - query.length - 1,
-      options: commands.filter((command) => matches(command, query)).map(completionOf),
+      options: offered.filter((command) => matches(command, query)).map(completionOf),
       filter: false,
     };
   };

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type EditorPage, openEditor } from './testing/editor-page.js';
 
-function paste({ view }: EditorPage, text: string, file?: File): void {
+function paste({ view }: EditorPage, text: string, file?: File, html = ''): void {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
+  clipboardData.setData('text/html', html);
   if (file) clipboardData.items.add(file);
   view.contentDOM.dispatchEvent(
     new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
@@ -24,11 +25,22 @@ test('gives an image a paragraph of its own', async () => {
   await expect.poll(() => page.editor.getValue()).toBe('<a.png>\n');
 });
 
-test('takes the text of what was copied, and not the picture beside it', async () => {
-  const page = await openEditor('', { onPasteImage: () => '<a.png>' });
-  paste(page, 'a\tb', picture);
-  await expect.poll(() => page.editor.getValue()).toBe('a\tb');
-});
+const ADDRESS = 'https://example.org/x?y';
+
+test.each([
+  ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],
+  ['a.png', '', '<a.png>\n'],
+  ['file:///home/ann/a.png', '', '<a.png>\n'],
+  [ADDRESS, `<meta charset="utf-8"><img src="${ADDRESS}">`, '<a.png>\n'],
+])(
+  'pastes %j with a picture beside it as text, unless it only names the picture',
+  async (...row) => {
+    const [text, html, result] = row;
+    const page = await openEditor('', { onPasteImage: () => '<a.png>' });
+    paste(page, text, picture, html);
+    await expect.poll(() => page.editor.getValue()).toBe(result);
+  },
+);
 
 test.each([
   ['https://example.org/a', 'word', '[word](https://example.org/a)'],

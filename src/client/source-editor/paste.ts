@@ -20,6 +20,15 @@ export function clipboardImageFile(clipboard: DataTransfer | null): File | null 
   return Array.from(clipboard.files).find(({ type }) => IMAGE_TYPE.test(type)) ?? null;
 }
 
+/** Whether a text beside a picture says no more than where that came from. */
+function isNameOf(picture: File, text: string, html: string): boolean {
+  const name = text.trim();
+  if (name === '' || name === picture.name || name.endsWith(`/${encodeURI(picture.name)}`))
+    return true;
+  const copied = new DOMParser().parseFromString(html, 'text/html');
+  return copied.querySelector('img')?.getAttribute('src') === name;
+}
+
 /** A pasted web address or document path, which the page makes a link of; empty for other texts. */
 export function pastedTextLinkCandidate(value: string): string {
   const text = value.trim();
@@ -54,10 +63,12 @@ export function pasteThroughPage({
       const { state } = view;
       if (state.readOnly || !areKeysForText(state)) return false;
       const { main } = state.selection;
-      const plainText = clipboardData?.getData('text/plain') ?? '';
+      const [plainText = '', html = ''] = ['text/plain', 'text/html'].map((type) =>
+        clipboardData?.getData(type),
+      );
+      const image = clipboardImageFile(clipboardData);
       // Programs for tables and texts put a picture of what was copied beside it.
-      const image = plainText === '' ? clipboardImageFile(clipboardData) : null;
-      if (image && onPasteImage) {
+      if (image && onPasteImage && isNameOf(image, plainText, html)) {
         void insertAnswer(
           view,
           state.selection,

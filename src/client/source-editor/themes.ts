@@ -52,6 +52,11 @@ const sourceTheme = inBothThemes({
     backgroundColor: 'transparent',
     backgroundImage: 'linear-gradient(var(--active-line) 0 0)',
   },
+  '.cm-selectionMatch, &.cm-focused .cm-matchingBracket': {
+    backgroundColor: 'var(--accent-tint)',
+  },
+  // In a text many a bracket stands alone.
+  '&.cm-focused .cm-nonmatchingBracket': { backgroundColor: 'transparent' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground':
     { backgroundColor: 'var(--text-selection-bg)' },
 });

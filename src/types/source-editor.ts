@@ -162,6 +162,8 @@ export interface SourceEditor {
   setSelectedLines(lines: readonly number[]): void;
   /** Ends the selection of table cells or of a component; an open cell is committed. */
   clearLiveContextSelection(): void;
+  /** After a press on an image, a link or a field its toolbar has the keys, until this gives them back. */
+  returnKeys(): void;
   /** Takes what was typed in an open table cell into the text. The cell stays open for more. */
   saveOpenCell(): void;
   replaceLine(

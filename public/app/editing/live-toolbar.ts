@@ -110,6 +110,7 @@ export function closeLiveToolbar(): void {
   // The focus would be lost with the button that has it.
   if (toolbar.contains(document.activeElement)) state.sourceEditor?.focus();
   state.liveEditTarget = null;
+  state.sourceEditor?.returnKeys();
   positionLiveToolbar();
 }
 

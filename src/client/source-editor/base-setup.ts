@@ -45,9 +45,11 @@ const commentKeys: readonly KeyBinding[] = [
   { key: 'Alt-A', run: asInput(toggleBlockComment) },
 ];
 
-/** Quotes stay as they are typed: most are apostrophes. */
-const closingBrackets = EditorState.languageData.of(() => [
-  { closeBrackets: { brackets: ['(', '[', '{'] } },
+const BRACKETS = ['(', '[', '{'];
+
+/** Quotes go around selected words, and are else left as they are typed: most are apostrophes. */
+const closingBrackets = EditorState.languageData.of(({ selection }) => [
+  { closeBrackets: { brackets: selection.main.empty ? BRACKETS : [...BRACKETS, "'", '"'] } },
 ]);
 
 /** A plain text editor for Markdown. */

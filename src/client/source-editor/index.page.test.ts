@@ -124,6 +124,29 @@ test('finds lines on the page, in both modes', async () => {
   expect(editor.lineRect(1.5)).toBe(null);
 });
 
+test.each([
+  ['live', `---\ntitle: Plan\n---\n\n# Plan`, 'Plan'],
+  ['source', `---\ntitle: Plan\n---\n\n# Plan`, 'Plan'],
+  ['live', '| a |\n| --- |\n| 1 |\n\nwords', 'words'],
+  ['live', '---\ntitle: a\n---\n```\ncode\n```', ''],
+])('in %s mode keys begin in the words of %j', async (mode, text, words) => {
+  const { editor, view } = await openEditor(text, { mode });
+  editor.focus();
+  editor.bringCursorIntoSight();
+  const { head } = view.state.selection.main;
+  expect(view.state.sliceDoc(head, view.state.doc.lineAt(head).to)).toBe(words);
+  expect(head).toBeGreaterThan(3);
+});
+
+test('where previews take all the room keys change nothing', async () => {
+  const text = '<Chart title="x" />';
+  const { editor } = await openEditor(text);
+  editor.focus();
+  editor.bringCursorIntoSight();
+  await userEvent.keyboard(' x');
+  expect(editor.getValue()).toBe(text);
+});
+
 test('puts a cursor that is out of sight into the first visible words', async () => {
   const lines = Array.from({ length: 200 }, (_, index) => `- line ${index}`);
   const { editor, view } = await openEditor(`---\ntitle: Plan\n---\n\n${lines.join('\n')}`);
@@ -144,6 +167,9 @@ test('keys that have another meaning elsewhere lose no text, and only brackets c
   editor.focus();
   await userEvent.keyboard("get 'em {Control>}i{/Control}(now{Control>}u{/Control}!");
   expect(editor.getValue()).toBe("get 'em (now!)");
+  editor.selectText({ from: 9, to: 12 });
+  await userEvent.keyboard('"{ArrowRight}.');
+  expect(editor.getValue()).toBe('get \'em ("now."!)');
 });
 
 test('knows the focus of everything inside it', async () => {

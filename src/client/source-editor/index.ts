@@ -8,7 +8,7 @@ import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
-import { areKeysForText, keysHaveOwners } from './key-owner.js';
+import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { linesBeginWithWords } from './line-words.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
@@ -27,7 +27,7 @@ import { markersAreKept } from './marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
 import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
-import { placesIn } from './places.js';
+import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
 import { slashCommandCompletionSource } from './slash-commands.js';
 import {
@@ -138,6 +138,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     extensions: [
       baseSetup,
       pageMarks,
+      isCursorPut,
       documentChanges,
       themeSlot.of(editorThemeExtensions(theme)),
       liveSlot.of(liveExtensions()),
@@ -239,6 +240,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       view.dispatch({ effects: selectedLinesEffect.of(lines) });
     },
     clearLiveContextSelection,
+    returnKeys: () => giveKeys(view, null),
     saveOpenCell: () => table.saveEditor(),
 
     setMode(nextMode) {

@@ -24,6 +24,8 @@ test.each([
     editor.focus();
     await userEvent.keyboard('x{Backspace}{Delete}{Enter}{Control>}/{/Control}');
     expect(editor.getValue()).toBe(text);
+    await userEvent.keyboard('{ArrowDown}');
+    expect(view.state.selection.main.head).toBeGreaterThan(5);
     editor.clearLiveContextSelection();
     await userEvent.click(view.dom.querySelector('.cm-line') ?? view.dom);
     await userEvent.keyboard('{End}!');

@@ -1,44 +1,50 @@
 import {
   EditorState,
   type Extension,
+  Prec,
   StateEffect,
   StateField,
   type Transaction,
 } from '@codemirror/state';
-import type { EditorView } from '@codemirror/view';
+import { EditorView } from '@codemirror/view';
 import { documentLoadedEffect, isAnswer } from './late-insertion.js';
 import {
   liveComponentInteraction,
   livePreviewExitEffect,
   liveTableInteraction,
 } from './live-context.js';
+import { besidePreviews } from './live-previews.js';
 
-const keysGivenEffect = StateEffect.define<{ readonly toText: boolean }>();
+const keysGivenEffect = StateEffect.define<number | null>();
 
-/** Whether an image, a link, a field or a diagram was pressed, and the cursor is still elsewhere. */
-const isCursorLeft = StateField.define<boolean>({
-  create: () => false,
-  update(isLeft, { effects, selection }) {
+/**
+ * Where an image, a link, a field or a diagram stands that was pressed while the cursor was elsewhere;
+ * null when the keys are for the cursor.
+ */
+const pressedPlace = StateField.define<number | null>({
+  create: () => null,
+  update(place, { effects, selection, changes }) {
     const given = effects.find((effect) => effect.is(keysGivenEffect));
-    if (given) return !given.value.toText;
+    if (given) return given.value;
     const isOver = effects.some(
       (effect) => effect.is(documentLoadedEffect) || effect.is(livePreviewExitEffect),
     );
-    return isLeft && !selection && !isOver;
+    return place === null || selection || isOver ? null : changes.mapPos(place);
   },
 });
 
-/** Whoever is pressed in Live mode gets the keys. */
-export function giveKeys(view: EditorView, { toText }: { readonly toText: boolean }): void {
-  if (view.state.field(isCursorLeft, false) !== toText) return;
-  view.dispatch({ effects: keysGivenEffect.of({ toText }) });
+/** Whoever is pressed in Live mode gets the keys; null gives them back to the text. */
+export function giveKeys(view: EditorView, place: number | null): void {
+  // In Source mode the text always has them.
+  if ((view.state.field(pressedPlace, false) ?? null) === place) return;
+  view.dispatch({ effects: keysGivenEffect.of(place) });
 }
 
 /** Whether keys are meant for the text at the cursor, and not for what was pressed or selected beside it. */
 export function areKeysForText(state: EditorState): boolean {
   const interactions = [state.facet(liveTableInteraction), state.facet(liveComponentInteraction)];
   return (
-    !state.field(isCursorLeft, false) &&
+    (state.field(pressedPlace, false) ?? null) === null &&
     !interactions.some((interaction) => interaction?.hasSelection())
   );
 }
@@ -59,9 +65,22 @@ export function isUserChange(transaction: Transaction): boolean {
   return transaction.docChanged && events.some((event) => transaction.isUserEvent(event));
 }
 
-/** Keys that are not for the text change nothing in it: the cursor may be far out of sight. */
+/** An arrow key goes on from what was pressed: the cursor may be far out of sight. */
+const arrowsGoOnFromPress = EditorView.domEventHandlers({
+  keydown({ key }, view) {
+    const place = view.state.field(pressedPlace);
+    if (place === null || !key.startsWith('Arrow')) return false;
+    const anchor = besidePreviews(view.state, place);
+    if (anchor === null) return false;
+    view.dispatch({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' });
+    return true;
+  },
+});
+
+/** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
-  isCursorLeft,
+  pressedPlace,
+  Prec.high(arrowsGoOnFromPress),
   EditorState.transactionFilter.of((transaction) => {
     const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);
     return isTyped && !areKeysForText(transaction.startState) ? [] : transaction;

@@ -11,7 +11,7 @@ import {
   type LiveInteractionOptions,
   livePreviewEnterEffect,
 } from './live-context.js';
-import { previewsAt } from './live-previews.js';
+import { besidePreviews, previewsAt } from './live-previews.js';
 
 const PREVIEW = '.cm-live-block-preview-mdx';
 const TOOLBAR = '.cm-live-component-toolbar';
@@ -89,13 +89,9 @@ export function createLiveMdxComponentInteraction({
   function bringCursorTo(preview: HTMLElement): void {
     const block = editableBlock(preview);
     if (!block) return;
-    const { view, firstLine, to } = block;
-    const { state } = view;
-    const anchor = [to + 1, firstLine.from - 1].find(
-      (position) =>
-        position >= 0 && position <= state.doc.length && previewsAt(state, position).length === 0,
-    );
-    if (anchor !== undefined) view.dispatch({ selection: { anchor } });
+    const { view, firstLine } = block;
+    const anchor = besidePreviews(view.state, firstLine.from);
+    if (anchor !== null) view.dispatch({ selection: { anchor } });
   }
 
   function applyAttributes(preview: HTMLElement, updates: AttributeUpdates): boolean {

@@ -156,12 +156,26 @@ export function previewsAt(state: EditorState, from: number, to = from): readonl
     }));
 }
 
-/** Whether a line belongs to a table, also to one that is shown as text. */
-export function isTableLine(state: EditorState, line: number): boolean {
-  const { sections = [] } = state.field(livePreviews, false) ?? {};
-  return sections.some(
-    ({ type, startLine, endLine }) => type === 'table' && startLine <= line && line <= endLine,
+/** A place, or the nearest one beside the preview that covers it; null where a document has no other. */
+export function besidePreviews(state: EditorState, position: number): number | null {
+  const [preview] = previewsAt(state, position);
+  if (!preview) return position;
+  const beside = [preview.to + 1, preview.from - 1].find(
+    (place) => place >= 0 && place <= state.doc.length && previewsAt(state, place).length === 0,
   );
+  return beside ?? null;
+}
+
+/** The block of a line that has a preview, also while it is shown as text. */
+export function previewBlockAt(state: EditorState, line: number): LivePreviewBlock | undefined {
+  const { sections = [] } = state.field(livePreviews, false) ?? {};
+  return sections
+    .filter(isPreviewBlock)
+    .find(({ startLine, endLine }) => startLine <= line && line <= endLine);
+}
+
+export function isTableLine(state: EditorState, line: number): boolean {
+  return previewBlockAt(state, line)?.type === 'table';
 }
 
 /** The block that a line ends, so that what is written behind it would break it; null for a text. */

@@ -1,6 +1,10 @@
+import { type EditorState, StateField } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SourceEditor } from '../../types/source-editor.js';
-import { previewsAt } from './live-previews.js';
+import { giveKeys } from './key-owner.js';
+import { documentLoadedEffect } from './late-insertion.js';
+import { livePreviewExitEffect } from './live-context.js';
+import { previewBlockAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
 type Places = Pick<
@@ -20,6 +24,30 @@ const READING_OFFSET = 8;
 /** More than the space above the first line, which shows with it. */
 const ABOVE_DOCUMENT = 100;
 
+/** What a text behind it would break. */
+const FENCE = /^\s*(?:---|`{3}|~{3})/;
+
+/** Whether somebody has put the cursor anywhere in the document that is open. */
+export const isCursorPut = StateField.define<boolean>({
+  create: () => false,
+  update: (isPut, { effects, selection }) =>
+    !effects.some((effect) => effect.is(documentLoadedEffect)) &&
+    (isPut || selection !== undefined),
+});
+
+/** The first words between two lines, else the end of a line; null where previews take all the room. */
+function placeInSight(state: EditorState, first: number, last: number): number | null {
+  let lineEnd: number | null = null;
+  for (let number = first; number <= last; number += 1) {
+    const { from } = state.doc.line(number);
+    if (previewBlockAt(state, number)) continue;
+    const { wordsFrom, line, isLiteral } = whatStandsAt(state, from);
+    if (!isLiteral && wordsFrom < line.to) return wordsFrom;
+    if (!FENCE.test(line.text)) lineEnd ??= line.to;
+  }
+  return lineEnd;
+}
+
 /** Where lines and rendered things of the document are on the page. */
 export function placesIn(view: EditorView): Places {
   const lineAt = (lineNumber: number) => {
@@ -31,6 +59,11 @@ export function placesIn(view: EditorView): Places {
     const { top, height } = view.scrollDOM.getBoundingClientRect();
     if (height === 0) return null;
     const { from } = view.lineBlockAtHeight(top + READING_OFFSET - view.documentTop);
+    return view.state.doc.lineAt(from).number;
+  };
+  const lastVisibleLine = () => {
+    const { bottom } = view.scrollDOM.getBoundingClientRect();
+    const { from } = view.lineBlockAtHeight(bottom - READING_OFFSET - view.documentTop);
     return view.state.doc.lineAt(from).number;
   };
   const isCursorInSight = () => {
@@ -49,15 +82,13 @@ export function placesIn(view: EditorView): Places {
     visibleLine,
     bringCursorIntoSight() {
       const { state } = view;
-      // Asked first: it brings about what was to be scrolled. At the very start nobody has put the cursor.
-      if (isCursorInSight() && state.selection.main.head > 0) return;
-      for (let number = visibleLine() ?? Infinity; number <= state.doc.lines; number += 1) {
-        const { from } = state.doc.line(number);
-        const { wordsFrom, line, isLiteral } = whatStandsAt(state, from);
-        if (isLiteral || wordsFrom === line.to || previewsAt(state, from).length > 0) continue;
-        view.dispatch({ selection: { anchor: wordsFrom } });
-        return;
-      }
+      // Asked first: it brings about what was to be scrolled.
+      if (isCursorInSight() && state.field(isCursorPut)) return;
+      const anchor = placeInSight(state, visibleLine() ?? 1, lastVisibleLine());
+      if (anchor === null) {
+        view.dispatch({ effects: livePreviewExitEffect.of(true) });
+        giveKeys(view, 0);
+      } else view.dispatch({ selection: { anchor } });
     },
     lineRect(lineNumber) {
       if (!Number.isInteger(lineNumber)) return null;

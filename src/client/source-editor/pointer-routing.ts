@@ -48,7 +48,7 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
   if (event.target === view.scrollDOM) event.preventDefault();
   if (options.getMode() !== 'live') return;
   const isTaken = takeLivePress(event, view, options);
-  giveKeys(view, { toText: !isTaken });
+  giveKeys(view, isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null);
   if (!isTaken && isLiveBlankClick(event)) {
     options.clearLiveSelection();
     options.onBlankClick?.(event);

@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
@@ -58,4 +60,53 @@ test('an answer that a later one has overtaken takes nothing out of the tree', a
   release();
   await page.waitForSelector('#copy-toast:has-text("first")');
   expect(await page.locator('[data-tree-path="second"]').count()).toBe(1);
+});
+
+test('only a file that has gone loses its tab', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },
+  });
+  const tabs = page.locator('.document-tab-title');
+  const title = '#document-content h1';
+  const failNext = (file: string) =>
+    page.route(`**/api/document?*${file}*`, (route) => route.fulfill({ status: 500 }), {
+      times: 1,
+    });
+  for (const file of ['plan.md', 'team.md']) {
+    await page.click(`[data-tree-path="${file}"]`, { modifiers: ['Control'] });
+    await page.waitForSelector(`.document-tab.is-active[data-document-tab-path="${file}"]`);
+  }
+
+  // A start that cannot read its document.
+  await failNext('team.md');
+  await page.reload();
+  await page.waitForSelector('#document-content .error-message');
+  await expect.poll(() => tabs.allTextContents()).toEqual(['README.md', 'plan.md', 'team.md']);
+  await tabs.nth(2).click();
+  await page.waitForSelector(`${title}:text-is("Team")`);
+
+  // Somebody who goes on before the first document is there.
+  const release = await holdNextAnswer(page, '**/api/document?*team.md*');
+  await page.reload();
+  await page.waitForSelector('[data-tree-path="plan.md"]', { state: 'attached' });
+  await page.keyboard.press('Control+Shift+Tab');
+  await page.waitForSelector(`${title}:text-is("Plan")`, { state: 'attached' });
+  release();
+  await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
+  expect(await page.locator(title).innerText()).toBe('Plan');
+  expect(await tabs.allTextContents()).toEqual(['README.md', 'plan.md', 'team.md']);
+
+  // A neighbour that cannot be read, in place of a document that was closed.
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-content');
+  await failNext('team.md');
+  await page.click('.document-tab.is-active .document-tab-close');
+  await page.waitForSelector('#document-content .error-message');
+  await expect.poll(() => page.locator('.cm-content').isVisible()).toBe(false);
+  expect(new URL(page.url()).searchParams.get('file')).toBeNull();
+
+  await rm(path.join(root, 'team.md'));
+  await tabs.nth(1).click();
+  await page.waitForSelector(`${title}:text-is("Notes")`);
+  await expect.poll(() => tabs.allTextContents()).toEqual(['README.md']);
 });

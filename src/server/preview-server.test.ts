@@ -19,7 +19,7 @@ test('the page is served with its start values; a foreign repository or worktree
     const refusal = await server.ask(`/?${query}`);
     expect([refusal.status, refusal.json()]).toEqual([
       404,
-      { error: 'Repository is not available: other' },
+      { error: 'Repository is not available: other', code: 'repository_unavailable' },
     ]);
   }
 });

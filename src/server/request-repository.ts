@@ -24,7 +24,8 @@ export function servedRepository(
   const worktree = searchParams.get('worktree') || repository.worktreeId;
   if (id !== repository.id || worktree !== repository.worktreeId) {
     const asked = id === repository.id ? worktree : id;
-    throw new HttpStatusError(404, `Repository is not available: ${asked}`);
+    const message = `Repository is not available: ${asked}`;
+    throw new HttpStatusError(404, message, 'repository_unavailable');
   }
   return repository;
 }

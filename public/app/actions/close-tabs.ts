@@ -4,8 +4,9 @@ import {
   applyDocumentTabState,
   captureActiveDocumentLocation,
   currentTabStrip,
+  isActiveDocumentShown,
 } from '../tabs/tab-state.js';
-import { loadDocumentLocation } from './open-document.js';
+import { showActiveTab } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
 
@@ -19,13 +20,7 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
   if (leavesDocument && !(await mayLeaveDocument())) return;
   const previousTabId = state.activeTabId;
   captureActiveDocumentLocation();
-  const result = close();
-  applyDocumentTabState(result, { render: true, persist: true });
-  const { location } = result;
-  if (!location) {
-    showNoDocumentSelected({ pushState: true });
-  } else if (state.activeTabId !== previousTabId || location.path !== state.currentFile) {
-    const { path, hash, scrollTop: restoreScrollTop } = location;
-    await loadDocumentLocation(path, { hash, restoreScrollTop });
-  }
+  applyDocumentTabState(close(), { render: true, persist: true });
+  if (state.activeTabId === previousTabId && isActiveDocumentShown()) return;
+  if (!(await showActiveTab())) showNoDocumentSelected({ pushState: true });
 }

@@ -50,11 +50,9 @@ async function locateItem(id: string): Promise<void> {
   const item = state.agentContextItems.find((candidate) => candidate.id === id);
   if (!item) return;
   state.activeAgentContextItemId = id;
-  const isShown = await navigateDocumentLocation({ path: item.path }).catch(() => false);
-  if (!isShown) {
-    showCopyToast(t('toast.sourceNotFound'));
-    return;
-  }
+  const load = await navigateDocumentLocation({ path: item.path });
+  if (load === 'gone' || load === 'failed') showCopyToast(t('toast.sourceNotFound'));
+  if (load !== 'shown') return;
   setSelectedLines(item.selectedLines);
   updateLineSelectionUi();
   // Pictures that still load would hold the document where it opened.

@@ -1,7 +1,7 @@
 import type { DocumentStatus } from '../../../src/types/documents.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../core/current-document.js';
 import { applyDocumentStatus } from '../core/edit-right.js';
-import { apiUrl, requestJson } from '../core/requests.js';
+import { apiUrl, isFileMissing, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
@@ -87,7 +87,7 @@ async function checkDocumentStatus(): Promise<void> {
   const url = apiUrl('/api/document-status', { file: request.path });
   const answer = await requestJson<DocumentStatus>(url);
   if (!isCurrentDocumentRequest(request)) return;
-  markDocumentGone(!answer.ok && answer.status === 404);
+  markDocumentGone(!answer.ok && isFileMissing(answer));
   if (!answer.ok) return;
   const hasNewDependencies = applyStatus(answer.data);
   if (isMerging()) return;

@@ -1,15 +1,27 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import {
+  activeDocumentLocation,
   navigateDocumentTab,
+  removeDocumentTabPath,
   type TabBehavior,
   type TabNavigationResult,
   updateActiveDocumentTabLocation,
 } from '../../document-tabs.js';
-import { beginDocumentNavigation, documentUrl } from '../core/current-document.js';
+import {
+  beginDocumentNavigation,
+  documentUrl,
+  replaceCurrentDocumentUrl,
+} from '../core/current-document.js';
 import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
-import { requestJson } from '../core/requests.js';
+import {
+  type ApiAnswer,
+  type ApiRefusal,
+  isFileMissing,
+  noAnswer,
+  requestJson,
+} from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
@@ -26,6 +38,7 @@ import {
 import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { applyDocumentData } from './show-document.js';
+import { showStartupError } from './show-no-document.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
 
 interface LoadOptions {
@@ -42,34 +55,39 @@ export interface DocumentTarget {
   readonly hash?: string;
 }
 
-async function fetchDocumentData(path: string): Promise<DocumentPayload | null> {
-  if (!path) return null;
-  const requestId = state.documentNavigationRequestId;
-  // A later load has its own answer to show.
-  const isLatest = () => requestId === state.documentNavigationRequestId;
-  const request = requestJson<DocumentPayload>(documentUrl(path)).catch((error: unknown) => {
-    if (isLatest()) showCopyToast(t('error.noServer'));
-    throw error;
-  });
-  const answer = await restUntil(request);
-  if (answer.ok) return answer.data;
-  if (!isLatest()) return null;
-  const isMissing = answer.status === 404;
-  if (isMissing) state.goneFile = path;
-  const { error: message } = answer;
-  showCopyToast(isMissing ? t('document.gone', { path }) : t('error.openTarget', { message }));
-  return null;
-}
+/**
+ * How a load ended. Only a file that has gone takes its tabs along: one that could not be read may be
+ * there the next time. Whoever began a later load, or stays with what they write, sees that.
+ */
+export type DocumentLoad = 'shown' | 'gone' | 'failed' | 'overtaken';
 
-/** The document for a load, or null when it failed or a later load has begun meanwhile. */
-async function loadLatestDocument(path: string): Promise<DocumentPayload | null> {
+/** Null when the load was overtaken. */
+async function requestLatestDocument(path: string): Promise<ApiAnswer<DocumentPayload> | null> {
   const requestId = beginDocumentNavigation();
   const isLatest = () => requestId === state.documentNavigationRequestId;
   if (!(await mayLeaveDocument()) || !isLatest()) return null;
-  const documentData = await fetchDocumentData(path);
-  if (!isLatest() || documentData?.repo !== state.currentRepo) return null;
+  const request = requestJson<DocumentPayload>(documentUrl(path));
+  const answer = await restUntil(request.catch(noAnswer(t('error.noServer'))));
+  if (!answer.ok) return isLatest() ? answer : null;
+  if (!isLatest() || answer.data.repo !== state.currentRepo) return null;
   // People type on until the other document is there.
-  return (await mayLeaveDocument()) && isLatest() ? documentData : null;
+  return (await mayLeaveDocument()) && isLatest() ? answer : null;
+}
+
+/** Tells why a document does not come, and closes the tabs of a file that has gone. */
+function endFailedLoad(path: string, refusal: ApiRefusal): DocumentLoad {
+  if (!isFileMissing(refusal)) {
+    const { status, error: message } = refusal;
+    showCopyToast(status === 0 ? message : t('error.openTarget', { message }));
+    return 'failed';
+  }
+  showCopyToast(t('document.gone', { path }));
+  // What the page shows of the file may be all that is left of it.
+  if (path !== state.currentDocument?.path) {
+    const remaining = removeDocumentTabPath({ ...currentTabStrip(), filePath: path });
+    applyDocumentTabState(remaining, { render: true, persist: true });
+  }
+  return 'gone';
 }
 
 function applyLoadedDocumentData(
@@ -90,14 +108,30 @@ function applyLoadedDocumentData(
   resetDocumentWatch();
 }
 
-/** Shows a document whose tab is active already. */
+/** Shows a document whose tab is active already, or in its place why that cannot be. */
 export async function loadDocumentLocation(
   path: string,
   options: LoadOptions = {},
-): Promise<boolean> {
-  const documentData = await loadLatestDocument(path);
-  if (documentData) applyLoadedDocumentData(documentData, options);
-  return documentData !== null;
+): Promise<DocumentLoad> {
+  const answer = await requestLatestDocument(path);
+  if (!answer) return 'overtaken';
+  if (answer.ok) {
+    applyLoadedDocumentData(answer.data, options);
+    return 'shown';
+  }
+  if (isFileMissing(answer) || isActiveDocumentShown()) return endFailedLoad(path, answer);
+  showStartupError(new Error(answer.error));
+  replaceCurrentDocumentUrl();
+  return 'failed';
+}
+
+/** Shows the document of the active tab, else of the next one there is; answers whether there is any. */
+export async function showActiveTab(options: LoadOptions = {}): Promise<boolean> {
+  const location = activeDocumentLocation(currentTabStrip());
+  if (!location) return false;
+  const { path, hash, scrollTop: restoreScrollTop } = location;
+  const load = await loadDocumentLocation(path, { hash, restoreScrollTop, ...options });
+  return load === 'gone' && !isActiveDocumentShown() ? showActiveTab(options) : true;
 }
 
 /** Shows a document where the tabs come to stand on it; they only change once it is there. */
@@ -105,16 +139,22 @@ export async function loadTabLocation(
   { path, hash }: Pick<DocumentLocation, 'path' | 'hash'>,
   tabsAfter: () => TabNavigationResult | null,
   applySavedMode = false,
-): Promise<boolean> {
-  const documentData = await loadLatestDocument(path);
-  if (!documentData) return false;
+): Promise<DocumentLoad> {
+  const answer = await requestLatestDocument(path);
+  if (!answer) return 'overtaken';
+  if (!answer.ok) {
+    const load = endFailedLoad(path, answer);
+    // The document of the active tab may have been on its way, and was given up for this one.
+    if (!isActiveDocumentShown()) await showActiveTab();
+    return load;
+  }
   captureActiveDocumentLocation();
   const tabs = tabsAfter();
-  if (!tabs) return false;
+  if (!tabs) return 'overtaken';
   applyDocumentTabState(tabs, { render: true, persist: true, revealActive: true });
   const restoreScrollTop = tabs.location?.scrollTop ?? 0;
-  applyLoadedDocumentData(documentData, { hash, restoreScrollTop, applySavedMode });
-  return true;
+  applyLoadedDocumentData(answer.data, { hash, restoreScrollTop, applySavedMode });
+  return 'shown';
 }
 
 export async function navigateDocumentLocation(
@@ -123,22 +163,22 @@ export async function navigateDocumentLocation(
     behavior = 'current',
     applySavedMode = false,
   }: { readonly behavior?: TabBehavior; readonly applySavedMode?: boolean } = {},
-): Promise<boolean> {
-  if (!path || repo !== state.currentRepo) return false;
+): Promise<DocumentLoad> {
+  if (!path || repo !== state.currentRepo) return 'failed';
   const location = { path, hash };
   const navigate = () => navigateDocumentTab({ ...currentTabStrip(), location, behavior });
   if (behavior === 'background') {
     const result = navigate();
-    if (!result.openedTabId) return false;
+    if (!result.openedTabId) return 'failed';
     applyDocumentTabState(result, { render: true, persist: true });
-    return true;
+    return 'shown';
   }
   if (behavior === 'current' && !hash && isActiveDocumentShown() && path === state.activeTabPath) {
     // The reader is there already, and stays at the same place.
     beginDocumentNavigation();
-    await refreshCurrentDocument();
+    await refreshCurrentDocument().catch(() => undefined);
     refreshPictures(elements.documentContent);
-    return true;
+    return 'shown';
   }
   return loadTabLocation(location, navigate, applySavedMode);
 }

@@ -13,7 +13,7 @@ import { closeDocumentSearch } from '../document/find.js';
 import { setSelectedLines } from '../document/line-selection.js';
 import { hideDocumentOutline } from '../document/outline.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
-import { showDocumentInEditor } from '../editing/editor-host.js';
+import { commitOpenCell, showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { applyEditCapability } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
@@ -21,7 +21,7 @@ import { applyDocumentTabState } from '../tabs/tab-state.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
 import { updateLineSelectionUi } from './select-lines.js';
-import { setMode } from './set-mode.js';
+import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
 
 function clearDocument(): void {
   closeDocumentSearch({ restoreFocus: false });
@@ -34,6 +34,9 @@ function clearDocument(): void {
   showDocumentInEditor();
   updateDocumentActions();
   setSelectedLines([]);
+  markCurrentFile();
+  resetStatusPolling();
+  resetDocumentWatch();
 }
 
 /** The empty state: no document, no tabs. */
@@ -50,21 +53,20 @@ export function showNoDocumentSelected({
   showNoDocumentSurface();
   updateLineSelectionUi();
   renderDocumentTabs();
-  markCurrentFile();
-  resetStatusPolling();
-  resetDocumentWatch();
   if (pushState) replaceCurrentDocumentUrl();
   persistWorkbenchSession();
 }
 
-/** A message in place of the document; tabs, mode and polling stay as they are. */
+/** A message in place of the active tab's document; the tabs stay as they are. */
 export function showStartupError(error: unknown): void {
   const message = error instanceof Error ? error.message : t('error.load');
+  commitOpenCell();
+  state.currentFile = state.activeTabPath;
   clearDocument();
   hideNoDocumentSurface();
   elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));
   hideDocumentOutline();
   renderDocumentTabs();
-  applyEditCapability();
+  enforceCurrentRepoEditCapability();
   updateLineSelectionUi();
 }

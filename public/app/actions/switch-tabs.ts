@@ -2,15 +2,10 @@ import {
   activateDocumentTab,
   documentTabHistoryAvailability,
   moveDocumentTabHistory,
-  removeDocumentTabPath,
 } from '../../document-tabs.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
-import {
-  applyDocumentTabState,
-  currentTabStrip,
-  isActiveDocumentShown,
-} from '../tabs/tab-state.js';
+import { currentTabStrip, isActiveDocumentShown } from '../tabs/tab-state.js';
 import { loadTabLocation } from './open-document.js';
 
 /** One step back or forward in the active tab. */
@@ -19,12 +14,10 @@ export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<b
   const move = () => moveDocumentTabHistory({ ...currentTabStrip(), direction });
   const target = move().location;
   if (!target || !(direction < 0 ? canGoBack : canGoForward)) return false;
-  if (await loadTabLocation(target, move)) return true;
-  const { path: filePath } = target;
-  if (filePath !== state.goneFile) return false;
-  // A file that has gone is no place to stop at.
-  applyDocumentTabState(removeDocumentTabPath({ ...currentTabStrip(), filePath }));
-  return moveActiveDocumentTabHistory(direction);
+  const load = await loadTabLocation(target, move);
+  // A file that has gone is no place to stop at, and has left the history.
+  const isPassed = load === 'gone' && target.path !== state.currentDocument?.path;
+  return isPassed ? moveActiveDocumentTabHistory(direction) : load === 'shown';
 }
 
 export async function activateDocumentTabAndLoad(targetTabId: string): Promise<boolean> {
@@ -37,7 +30,7 @@ export async function activateDocumentTabAndLoad(targetTabId: string): Promise<b
   if (!target) return false;
   const { activeElement } = document;
   const isShown = targetTabId === state.activeTabId && isActiveDocumentShown();
-  if (!isShown && !(await loadTabLocation(target, activate))) return false;
+  if (!isShown && (await loadTabLocation(target, activate)) !== 'shown') return false;
   if (!isWritingElsewhere(activeElement)) focusActiveDocumentSurface();
   return true;
 }

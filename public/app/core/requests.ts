@@ -6,14 +6,15 @@ type QueryValue = string | number | boolean | null | undefined;
 /** Chromium refuses to keep larger bodies alive beyond the page. */
 const KEEPALIVE_LIMIT_BYTES = 64 * 1024;
 
-export type ApiAnswer<Payload> =
-  | { readonly ok: true; readonly data: Payload }
-  | {
-      readonly ok: false;
-      readonly status: number;
-      readonly error: string;
-      readonly code: string;
-    };
+export interface ApiRefusal {
+  readonly ok: false;
+  /** 0 when the server cannot be reached. */
+  readonly status: number;
+  readonly error: string;
+  readonly code: string;
+}
+
+export type ApiAnswer<Payload> = { readonly ok: true; readonly data: Payload } | ApiRefusal;
 
 /**
  * The address of a request. It names the worktree too, so that a page that outlives a switch is
@@ -91,8 +92,13 @@ export async function requestJson<Payload>(
   };
 }
 
+/** Whether a file has gone. The server of another repository cannot tell, and knows none of ours. */
+export function isFileMissing({ status, code }: ApiRefusal): boolean {
+  return status === 404 && code !== 'repository_unavailable';
+}
+
 /** Stands for the answer where the server cannot be reached or what it answered cannot be read. */
-export function noAnswer(error: string): () => ApiAnswer<never> {
+export function noAnswer(error: string): () => ApiRefusal {
   return () => ({ ok: false, status: 0, error, code: '' });
 }
 

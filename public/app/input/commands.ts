@@ -97,7 +97,7 @@ function openTreeFileInNewTab(event: KeyboardEvent): boolean {
   const item = currentTreeItem(event.target);
   const { treeItem, treePath: path, treeMissing } = item?.dataset ?? {};
   if (treeItem !== 'file' || !path || treeMissing) return false;
-  navigateDocumentLocation({ path }, { behavior: 'foreground' }).catch(() => undefined);
+  void navigateDocumentLocation({ path }, { behavior: 'foreground' });
   return true;
 }
 

@@ -64,7 +64,7 @@ export function handleDocumentClick(event: MouseEvent): void {
     const behavior = documentTabBehaviorFromModifiers(event);
     // The link goes with its document; the keys go on scrolling the next one.
     if (behavior !== 'background') focusActiveDocumentSurface();
-    navigateDocumentLocation(link, { behavior }).catch(() => undefined);
+    void navigateDocumentLocation(link, { behavior });
     return;
   }
   if (isInteractive(target)) return;

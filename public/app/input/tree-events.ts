@@ -19,8 +19,7 @@ async function openFileFromTree(
   modifiers: Pick<MouseEvent, 'metaKey' | 'ctrlKey'> = { metaKey: false, ctrlKey: false },
 ): Promise<void> {
   const behavior = treeDocumentTabBehaviorFromModifiers(modifiers);
-  // A server that cannot be reached leaves the shown document as it is.
-  await navigateDocumentLocation({ path }, { behavior }).catch(() => false);
+  await navigateDocumentLocation({ path }, { behavior });
 }
 
 /** The element of a folder, which its row stands in; a file has none. */

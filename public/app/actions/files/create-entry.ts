@@ -99,11 +99,11 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
 async function showNewDocument(path: string): Promise<void> {
   openTreeDirectories(treeAncestorDirectories(path));
   await loadTree({ force: true });
-  const isShown = await navigateDocumentLocation({ path }, { behavior: 'foreground' });
+  const load = await navigateDocumentLocation({ path }, { behavior: 'foreground' });
   showCopyToast(t('toast.created', { path }));
   // Without the editor, the change of the mode tells why.
   await ensureSourceEditor().catch(() => undefined);
-  if (!isShown || state.currentDocument?.path !== path) return;
+  if (load !== 'shown' || state.currentDocument?.path !== path) return;
   changeMode('live');
   // People write on below the title.
   const end = state.sourceEditor?.getValue().length ?? 0;

@@ -32,7 +32,9 @@ test('a file is made, renamed with its links, and deleted from the menus', async
   const row = page.locator('[data-tree-path="docs/plan.md"]');
   await row.focus();
   await page.keyboard.press('F2');
-  await page.fill('#app-dialog-input', 'budget.md');
+  await page.waitForSelector('#app-dialog-input:focus');
+  // The ending is not typed over.
+  await page.keyboard.type('budget');
   await confirm.click();
   await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
   await confirm.click();
@@ -58,7 +60,8 @@ test('what is typed while a file gets another name goes to the new one', async (
   });
   await page.click('[data-tree-path="docs/plan.md"]', { button: 'right' });
   await page.click('[data-file-action="rename-file"]');
-  await page.fill('#app-dialog-input', 'budget.md');
+  // A document stays one where its new name says nothing else.
+  await page.fill('#app-dialog-input', ' budget');
   await page.click('#app-dialog-confirm');
   await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
   await page.click('#app-dialog-confirm');

@@ -27,6 +27,8 @@ export interface AppDialogOptions {
   readonly content?: HTMLElement | null;
   readonly inputLabel?: string;
   readonly inputValue?: string;
+  /** How much of it is selected from its beginning on, to be typed over; all unless given. */
+  readonly inputSelection?: number;
   readonly fields?: readonly AppDialogField[];
   readonly confirmText?: string;
   readonly cancelText?: string;
@@ -97,7 +99,8 @@ function focusFirst(options: AppDialogOptions): void {
   const target =
     control ?? (showsInput ? appDialogInput : closeFirst ? appDialogClose : appDialogConfirm);
   target.focus({ preventScroll: true });
-  if (target instanceof HTMLInputElement) target.select();
+  if (!(target instanceof HTMLInputElement)) return;
+  target.setSelectionRange(0, options.inputSelection ?? target.value.length);
 }
 
 /** Asks or tells the user something; the promise settles when the dialog closes, and never rejects. */

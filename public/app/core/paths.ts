@@ -1,5 +1,7 @@
 import { t } from './start-values.js';
 
+const MARKDOWN_ENDING = /\.mdx?$/i;
+
 const segmentsOf = (path: string) => path.replaceAll('\\', '/').split('/').filter(Boolean);
 
 export function parentDirectoryPath(path: string): string {
@@ -12,9 +14,21 @@ export function pathBasename(path: string): string {
 }
 
 export function documentNameWithoutExtension(path: string): string {
-  return pathBasename(path).replace(/\.mdx?$/i, '');
+  return pathBasename(path).replace(MARKDOWN_ENDING, '');
+}
+
+/** The length of a file's name without its ending; a name that begins with its only dot has none. */
+export function stemLength(name: string): number {
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? dot : name.length;
+}
+
+/** A document stays one under a new name that says nothing else. */
+export function renamedDocument(path: string, name: string): string {
+  const [ending = ''] = MARKDOWN_ENDING.exec(path) ?? [];
+  return name.trim() === '' || name.includes('.') ? name : name.trim() + ending;
 }
 
 export function isMarkdownPath(path: string): boolean {
-  return /\.mdx?$/i.test(path);
+  return MARKDOWN_ENDING.test(path);
 }

@@ -1,7 +1,7 @@
 import type { FileRenamePreview } from '../../../../src/types/file-operations.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
-import { isMarkdownPath, pathBasename } from '../../core/paths.js';
+import { isMarkdownPath, pathBasename, renamedDocument, stemLength } from '../../core/paths.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -85,11 +85,12 @@ export async function promptRenameFile(path: string): Promise<void> {
       message: error,
       inputLabel: t('renameFile.name'),
       inputValue: name,
+      inputSelection: stemLength(name),
       confirmText: t('action.rename'),
     });
     if (!confirmed) return;
     name = value;
-    error = await renameFile(path, name);
+    error = await renameFile(path, renamedDocument(path, name));
     if (error === '') return;
   }
 }

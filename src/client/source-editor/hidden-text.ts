@@ -6,6 +6,7 @@ import {
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { movesBlocks } from './edit-steps.js';
 import type { TextReplacement } from './editing-aids.js';
 import { isUserChange } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './live-previews.js';
@@ -104,7 +105,7 @@ function isNewRow(state: EditorState, { from, to, insert }: TextReplacement): bo
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const { startState, changes } = transaction;
-  if (!isUserChange(transaction)) return transaction;
+  if (!isUserChange(transaction) || transaction.annotation(movesBlocks)) return transaction;
 
   const edits: TextReplacement[] = [];
   changes.iterChanges((from, to, _fromB, _toB, inserted) => {

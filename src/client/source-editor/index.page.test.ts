@@ -217,6 +217,24 @@ test('keeps Tab for list items and Escape for the end of editing', async () => {
   expect(view.hasFocus).toBe(false);
 });
 
+test('moves the previews of an item along, and keeps Tab in the text of a component', async () => {
+  const blocks = ['| a |\n| --- |', '![](a.png)', '<Chart>\n1\n</Chart>'].map((block) =>
+    block.replace(/^/gm, '  '),
+  );
+  const text = ['- a\n- b', ...blocks].join('\n\n');
+  const { editor, view } = await openEditor(text);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 7 } });
+  await userEvent.keyboard('{Tab}');
+  expect(editor.getValue()).toBe(text.replace(/^(?=- b| )/gm, '  '));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor.getValue()).toBe(text);
+  editor.setValue('<Chart>\n1\n</Chart>\n');
+  view.dispatch({ selection: { anchor: 9 } });
+  await userEvent.keyboard('{Tab}2');
+  expect(editor.getValue()).toBe('<Chart>\n12\n</Chart>\n');
+});
+
 test('text after a list is none of its items', async () => {
   const { editor, view } = await openEditor('- a');
   editor.focus();

@@ -2,7 +2,7 @@ import { countColumn, type EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextRange } from '../../types/source-lines.js';
 import type { TextReplacement } from './editing-aids.js';
-import { isItem, isQuote, whatStandsAt, withParents } from './text-structure.js';
+import { isItem, isQuote, type Marker, whatStandsAt, withParents } from './text-structure.js';
 
 export const TAB_WIDTH = 4;
 
@@ -109,14 +109,29 @@ export function belongingsAt(
   columnFor: (now: number) => number,
 ): TextReplacement[] {
   const firstLine = state.doc.lineAt(item.from);
-  let first = item.firstChild;
-  while (first && (first.from <= firstLine.to || first.name === 'QuoteMark')) {
-    first = first.nextSibling;
+  const columns: number[] = [];
+  for (let child = item.firstChild; child; child = child.nextSibling) {
+    if (child.from <= firstLine.to || child.name === 'QuoteMark') continue;
+    const { from, text } = state.doc.lineAt(child.from);
+    columns.push(columnOf(state, from + text.search(/[^\s>]/)));
   }
-  if (!first) return [];
-  const { from, text } = state.doc.lineAt(first.from);
-  const now = columnOf(state, from + text.search(/[^\s>]/));
+  if (columns.length === 0) return [];
+  const now = Math.min(...columns);
   return shiftedItem(state, item, columnFor(now) - now, { isFirstLineKept: true });
+}
+
+/** Gives an item another marker. What stood below its text does so afterwards. */
+export function remarked(
+  state: EditorState,
+  { block: item, from, to }: Marker,
+  insert: string,
+): TextReplacement[] {
+  const before = textColumnOf(state, item);
+  const after = columnOf(state, from) + insert.replace(/\[.\]\s*$/, '').length;
+  return [
+    ...(insert === state.sliceDoc(from, to) ? [] : [{ from, to, insert }]),
+    ...belongingsAt(state, item, (now) => (now === before ? after : Math.max(now, after))),
+  ];
 }
 
 /** Gives an item another number. What belongs to it goes on doing so below a wider one. */
@@ -162,10 +177,14 @@ export function numberAfter(state: EditorState, item: SyntaxNode): number {
   return isCounted ? number + 1 : number;
 }
 
+/** The marker of the item that begins at a place. */
+export function markerAt(state: EditorState, position: number): Marker | undefined {
+  return whatStandsAt(state, position).markers.find(({ from }) => from === position);
+}
+
 /** The marker that another item would get below one, with an open box where that has one. */
 export function markerBelow(state: EditorState, item: SyntaxNode, number: number): string {
-  const { markers } = whatStandsAt(state, markOf(item).from);
-  const marker = markers.find(({ from }) => from === markOf(item).from);
+  const marker = markerAt(state, markOf(item).from);
   return state
     .sliceDoc(marker?.from, marker?.to)
     .replace(/^\d+/, String(number))

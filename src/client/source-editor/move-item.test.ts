@@ -14,13 +14,29 @@ test.each<[string, IndentDirection, string | null]>([
   ['- a\n\ntext\n\n- b|', 'indent', '- a\n\ntext\n\n  - b|'],
   ['- a|', 'indent', '  - a|'],
   ['  - a|', 'indent', '  - a|'],
-  ['1. a\n   - b|', 'outdent', '1. a\n- b|'],
-  ['- a\n  1. b\n     - c|', 'outdent', '- a\n  1. b\n  - c|'],
+  ['1. a\n   - b|', 'outdent', '1. a\n2. b|'],
+  ['- a\n  1. b\n     - c|', 'outdent', '- a\n  1. b\n  2. c|'],
   [' 1. a|', 'outdent', '1. a|'],
-  ['\t- a|', 'outdent', '  - a|'],
-  ['- a|', 'outdent', null],
+  ['\t- a|', 'outdent', '- a|'],
+  ['- a|', 'outdent', '- a|'],
   ['text|', 'indent', null],
   ['-text|', 'indent', null],
+  ['- [ ] a\n- [x] b|', 'indent', '- [ ] a\n  - [x] b|'],
+  ['1) a\n2) b|', 'indent', '1) a\n   1) b|'],
+  ['- a\n- - b|', 'indent', '- a\n  - - b|'],
+  ['- a\n- b\n\n  text|', 'indent', '- a\n  - b\n\n    text|'],
+
+  // The key stays in the text where nothing can move, but not in paragraphs.
+  ['- a\n- |b|', 'indent', '- a\n- |b|'],
+  ['> text|', 'indent', null],
+  ['## text|', 'outdent', null],
+  ['```\na|\n```', 'indent', '```\n  a|\n```'],
+  ['```\n|\n```', 'indent', '```\n  |\n```'],
+  ['```|\na\n```', 'indent', '```|\na\n```'],
+  ['- ```\n     a|\n  ```', 'outdent', '- ```\n   a|\n  ```'],
+  ['- ```\n  a|\n  ```', 'outdent', '- ```\n  a|\n  ```'],
+  ['---\na: b|\n---', 'indent', '---\na: b|\n---'],
+  ['---\na:\n- b|\n---', 'indent', '---\na:\n  - b|\n---'],
 
   // All that belongs to an item moves with it, by the step of its list.
   ['- a\n- b|\n  - c\n\n  d\n- e', 'indent', '- a\n  - b|\n    - c\n\n    d\n- e'],
@@ -31,7 +47,7 @@ test.each<[string, IndentDirection, string | null]>([
     'outdent',
     '- a\n- b|\n\t- c\n\n\t```\n\td\n\t```',
   ],
-  ['- a\n  1. b|\n  2. c', 'outdent', '- a\n1. b|\n   1. c'],
+  ['- a\n  1. b|\n  2. c', 'outdent', '- a\n- b|\n  1. c'],
   ['> - a\n> - b|\n>   - c', 'indent', '> - a\n>   - b|\n>     - c'],
 
   // Numbers are right afterwards, where they were counted.

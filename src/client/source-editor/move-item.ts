@@ -1,6 +1,7 @@
-import { countColumn, type EditorState, type Line, type StateCommand } from '@codemirror/state';
+import type { EditorState, StateCommand, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextReplacement } from './editing-aids.js';
+import { type EditStep, inSteps } from './edit-steps.js';
 import {
   CODE_INDENT,
   columnOf,
@@ -9,21 +10,28 @@ import {
   indentOf,
   itemsFrom,
   lastListOf,
+  markerAt,
   markerBelow,
   markOf,
   neighbourOf,
   numberAfter,
   numberOf,
+  remarked,
   shiftedItem,
-  TAB_WIDTH,
   textColumnOf,
 } from './list-items.js';
-import { isItem, type Marker, whatStandsAt } from './text-structure.js';
+import { previewBlockAt } from './live-previews.js';
+import { isItem, type Place, whatStandsAt } from './text-structure.js';
 
 export type IndentDirection = 'indent' | 'outdent';
 
-/** How far an item moves that has no other one to go by. */
+/** How far an item moves that has no other one to go by, and a line of code. */
 const STEP = 2;
+
+/** What looks like an item in the frontmatter, or where it stands too deep to be one. */
+const ITEM = /^\s*(?:[-*+]|\d+\.)(?:\s|$)/;
+
+const MARK = /^(?:\d+[.)]|[-*+])/;
 
 function itemAround({ parent: list }: SyntaxNode): SyntaxNode | null {
   return list?.parent && isItem(list.parent) ? list.parent : null;
@@ -54,131 +62,162 @@ function nestedColumn(state: EditorState, around: SyntaxNode, example: SyntaxNod
   return stepped < textColumn || stepped >= textColumn + CODE_INDENT ? textColumn : stepped;
 }
 
-interface Move {
-  readonly column: number;
-  /** Of the moved item, where it has one. */
-  readonly number: number;
-  /** Where it gets another one. */
-  readonly marker?: string;
-  /** What happens to the items around it. */
-  readonly others: readonly TextReplacement[];
+/** Brings an item with all that belongs to it to a column. */
+function itemAtColumn(state: EditorState, item: SyntaxNode, column: number): TextReplacement[] {
+  const { from } = markOf(item);
+  const example = nestedExample(item);
+  const hasTabs = example !== null && /^\s*\t/.test(state.doc.lineAt(markOf(example).from).text);
+  return shiftedItem(state, item, column - columnOf(state, from), { hasTabs });
 }
 
-/** Into the item above. */
-function movedIn(state: EditorState, item: SyntaxNode): Move | null {
-  const column = columnOf(state, markOf(item).from);
-  const number = numberOf(state, item);
+/** The mark of an item, without blanks, with another number. */
+function markOfKind(state: EditorState, item: SyntaxNode, number: number): string {
+  const { from, to } = markOf(item);
+  return state.sliceDoc(from, to).replace(/^\d+/, String(number));
+}
+
+/** Gives an item that was moved another marker. */
+function withMarker(item: SyntaxNode, markerFor: (before: string) => string): EditStep {
+  return (state, now) => {
+    const marker = markerAt(state, now(markOf(item).from));
+    return marker ? remarked(state, marker, markerFor(state.sliceDoc(marker.from, marker.to))) : [];
+  };
+}
+
+/** Counts the items from one on which counted on from `before` and now follow `after`. */
+function counted(first: SyntaxNode | null, before: number, after: number): EditStep {
+  return (state, now) => {
+    const marker = first && markerAt(state, now(markOf(first).from));
+    return marker ? countedAnew(state, marker.block, before, after) : [];
+  };
+}
+
+/** Into the item above; null where there is none. */
+function movedIn(state: EditorState, item: SyntaxNode): readonly EditStep[] | null {
   const above = neighbourOf(item, 'prevSibling');
   if (!above) {
     const isDeepest = itemAround(item) !== null || indentOf(state, item) + STEP >= CODE_INDENT;
-    return isDeepest ? null : { column: column + STEP, number, others: [] };
+    const column = columnOf(state, markOf(item).from) + STEP;
+    return isDeepest ? null : [() => itemAtColumn(state, item, column)];
   }
-  const list = lastListOf(above);
-  const first = list?.getChild('ListItem');
-  const last = list?.name === item.parent?.name ? list?.lastChild : null;
-  return {
-    column: first
-      ? columnOf(state, markOf(first).from)
-      : nestedColumn(state, above, nestedExample(item)),
-    // Right below a text only a list that begins with 1 is one.
-    number: last ? numberAfter(state, last) : 1,
-    others: countedWithout(state, item),
-  };
+  const last = lastListOf(above)?.lastChild;
+  const column = last
+    ? columnOf(state, markOf(last).from)
+    : nestedColumn(state, above, nestedExample(item));
+  // Right below a text only a list that begins with 1 is one.
+  const mark = last
+    ? markOfKind(state, last, numberAfter(state, last))
+    : markOfKind(state, item, 1);
+  return [
+    () => [...itemAtColumn(state, item, column), ...countedWithout(state, item)],
+    withMarker(item, (before) => before.replace(MARK, mark)),
+  ];
 }
 
 /** The items below one that moves out come to belong to it, where its text will begin. */
 function takenAlong(state: EditorState, item: SyntaxNode, textColumn: number): TextReplacement[] {
   const below = neighbourOf(item, 'nextSibling');
   if (!below) return [];
-  const last = lastListOf(item)?.lastChild;
-  const changes = countedAnew(
-    state,
-    below,
-    numberOf(state, item),
-    last ? numberOf(state, last) || 0 : 0,
-  );
-  const missing = textColumn - columnOf(state, markOf(below).from);
-  if (missing > 0) {
-    for (const each of itemsFrom(below)) changes.push(...shiftedItem(state, each, missing));
-  }
+  const missing = Math.max(0, textColumn - columnOf(state, markOf(below).from));
+  const changes = [...itemsFrom(below)].flatMap((each) => shiftedItem(state, each, missing));
   // An item that says nothing yet has only what stands right below it.
-  const { to } = state.doc.lineAt(item.from);
-  const gap = { from: to, to: state.doc.lineAt(below.from).from - 1, insert: '' };
+  const gap = { from: state.doc.lineAt(item.from).to, to: state.doc.lineAt(below.from).from - 1 };
   const isEmpty = /^[\s>]*$/.test(state.sliceDoc(markOf(item).to, gap.to));
-  return isEmpty ? [...changes, gap] : changes;
+  return isEmpty ? [...changes, { ...gap, insert: '' }] : changes;
 }
 
-/** Out of the item around it. While it says nothing, it goes on the list that it comes to. */
-function movedOut(state: EditorState, item: SyntaxNode, isEmpty: boolean): Move | null {
+/** Out of the item around it, and on with the list that it comes to; null at the margin. */
+function movedOut(
+  state: EditorState,
+  item: SyntaxNode,
+  isEmpty: boolean,
+): readonly EditStep[] | null {
   const column = columnOf(state, markOf(item).from);
-  const number = numberOf(state, item);
   const around = itemAround(item);
   if (!around) {
     const indent = Math.min(STEP, indentOf(state, item));
-    return indent === 0 ? null : { column: column - indent, number, others: [] };
+    return indent === 0 ? null : [() => itemAtColumn(state, item, column - indent)];
   }
   const target = columnOf(state, markOf(around).from);
-  const taken = takenAlong(state, item, target + textColumnOf(state, item) - column);
-  if (!isEmpty && around.parent?.name !== item.parent?.name) {
-    return { column: target, number: 1, others: taken };
-  }
   const next = numberAfter(state, around);
-  const after = neighbourOf(around, 'nextSibling');
-  const counted = countedAnew(state, after, numberOf(state, around), next);
-  const marker = isEmpty ? { marker: markerBelow(state, around, next) } : {};
-  return { column: target, number: next, ...marker, others: [...taken, ...counted] };
-}
-
-/** Moves an item with all that belongs to it; null where it cannot go. */
-function moveChanges(
-  state: EditorState,
-  { block: item, from, to }: Marker,
-  { direction, isEmpty }: { readonly direction: IndentDirection; readonly isEmpty: boolean },
-): readonly TextReplacement[] | null {
-  const move = direction === 'indent' ? movedIn(state, item) : movedOut(state, item, isEmpty);
-  if (!move) return null;
-  const example = nestedExample(item);
-  const hasTabs = example !== null && /^\s*\t/.test(state.doc.lineAt(markOf(example).from).text);
-  const columns = move.column - columnOf(state, from);
-  const [firstLine] = shiftedItem(state, item, columns, { hasTabs });
-
-  const before = state.sliceDoc(from, to);
-  const after = move.marker ?? before.replace(/^\d+/, String(move.number));
-  const wider = after.length - before.length;
+  const ownList = lastListOf(item)?.lastChild;
   return [
-    ...(firstLine ? [firstLine] : []),
-    ...(after === before ? [] : [{ from, to, insert: after }]),
-    ...shiftedItem(state, item, columns + wider, { hasTabs, isFirstLineKept: true }),
-    ...move.others,
+    () => [
+      ...itemAtColumn(state, item, target),
+      ...takenAlong(state, item, target + textColumnOf(state, item) - column),
+    ],
+    counted(
+      neighbourOf(item, 'nextSibling'),
+      numberOf(state, item),
+      (ownList && numberOf(state, ownList)) || 0,
+    ),
+    counted(neighbourOf(around, 'nextSibling'), numberOf(state, around), next),
+    withMarker(item, (before) =>
+      isEmpty
+        ? markerBelow(state, around, next)
+        : before.replace(MARK, markOfKind(state, around, next)),
+    ),
   ];
 }
 
-/** In code and data what looks like an item is a line of its own. */
-function lineChange({ from, text }: Line, direction: IndentDirection): TextReplacement | null {
-  const blanks = /^([ \t]*)(?:[-*+]|\d+\.)(?:\s|$)/.exec(text)?.[1];
-  if (blanks === undefined) return null;
-  const columns = countColumn(blanks, TAB_WIDTH) + (direction === 'indent' ? STEP : -STEP);
-  const insert = ' '.repeat(Math.max(0, columns));
-  return insert === blanks ? null : { from, to: from + blanks.length, insert };
+/** Between fences all lines can move, in other data those that look like items. */
+function lineMove(
+  state: EditorState,
+  { line, wordsFrom, around }: Place,
+  direction: IndentDirection,
+): TransactionSpec | null {
+  const code = around.find(({ name }) => name === 'FencedCode');
+  const isFence = [code?.firstChild, code?.lastChild].some(
+    (mark) => mark?.name === 'CodeMark' && line.from <= mark.from && mark.to <= line.to,
+  );
+  if (code ? isFence : !ITEM.test(line.text)) return null;
+  if (direction === 'indent') {
+    const changes = { from: wordsFrom, insert: ' '.repeat(STEP) };
+    const { head } = state.selection.main;
+    return { changes, selection: { anchor: head < wordsFrom ? head : head + STEP } };
+  }
+  const blanks = /(?:\t| {1,2})$/.exec(state.sliceDoc(line.from, wordsFrom))?.[0] ?? '';
+  const from = wordsFrom - blanks.length;
+  const isMargin = code && columnOf(state, from) < columnOf(state, code.from);
+  return blanks === '' || isMargin ? null : { changes: { from, to: wordsFrom } };
+}
+
+/** What Tab does to the line or the item that the cursor is in; null where that cannot move. */
+function moved(
+  state: EditorState,
+  place: Place,
+  direction: IndentDirection,
+): TransactionSpec | null {
+  const { line, markers, containers, wordsFrom, isLiteral } = place;
+  if (isLiteral) return lineMove(state, place, direction);
+  const item = markers.map(({ block }) => block).find(isItem) ?? containers.findLast(isItem);
+  if (!item) return null;
+  const steps =
+    direction === 'indent'
+      ? movedIn(state, item)
+      : movedOut(state, item, markers.length > 0 && wordsFrom === line.to);
+  return steps && inSteps(state, steps);
+}
+
+/** Whether Tab stays in the text, where it would leave a paragraph. */
+function keepsTab(state: EditorState, { line, containers, isLiteral }: Place): boolean {
+  const type = previewBlockAt(state, line.number)?.type;
+  return isLiteral || containers.some(isItem) || type === 'mdx' || type === 'table';
 }
 
 /**
- * Moves the list item at the cursor; false when there is none, or none to move out. An item that is
- * nested as deep as it can be takes the key too, or the next Tab would leave the editor.
+ * Moves the list item at the cursor with all that belongs to it, or a line of code. Where none can move,
+ * the key does nothing, and in paragraphs it is left to others.
  */
 export function moveItem(direction: IndentDirection): StateCommand {
   return ({ state, dispatch }) => {
-    const { main } = state.selection;
-    if (state.readOnly || !main.empty) return false;
-    const { line, markers, wordsFrom, isLiteral } = whatStandsAt(state, main.head);
-    const [item, ...others] = markers.filter(({ block }) => isItem(block));
-    if (others.length > 0 || (!item && !isLiteral)) return false;
-    const isEmpty = wordsFrom === line.to;
-    const changes = item
-      ? moveChanges(state, item, { direction, isEmpty })
-      : lineChange(line, direction);
-    if (!changes) return item !== undefined && direction === 'indent';
-    dispatch(state.update({ changes, scrollIntoView: true, userEvent: 'input.indent' }));
+    const { ranges, main } = state.selection;
+    const ends = ranges.flatMap(({ from, to }) => [from, to]);
+    const places = ends.map((position) => whatStandsAt(state, position));
+    if (state.readOnly || !places.some((place) => keepsTab(state, place))) return false;
+    const spec =
+      ranges.length === 1 && main.empty && places[0] && moved(state, places[0], direction);
+    if (spec) dispatch(state.update(spec, { userEvent: 'input.indent' }));
     return true;
   };
 }

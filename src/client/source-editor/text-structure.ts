@@ -23,6 +23,8 @@ export interface Place {
   readonly wordsFrom: number;
   /** The quotes and items that the line belongs to, from the outside in. */
   readonly containers: readonly SyntaxNode[];
+  /** All that the line belongs to, from the inside out. */
+  readonly around: readonly SyntaxNode[];
   /** In code and frontmatter Markdown means nothing. */
   readonly isLiteral: boolean;
 }
@@ -98,8 +100,8 @@ export function whatStandsAt(state: EditorState, position: number): Place {
 
   const marks = marksOf(tree, line);
   const wordsFrom = wordsBehind(marks.at(-1)?.to ?? line.from);
-  const inside = [...withParents(tree.resolveInner(marks.at(-1)?.from ?? wordsFrom, 1))];
-  const containers = inside.filter((node) => isItem(node) || isQuote(node)).reverse();
+  const around = [...withParents(tree.resolveInner(marks.at(-1)?.from ?? wordsFrom, 1))];
+  const containers = around.filter((node) => isItem(node) || isQuote(node)).reverse();
   const quotes = containers.filter(isQuote);
 
   const markers: Marker[] = [];
@@ -113,7 +115,8 @@ export function whatStandsAt(state: EditorState, position: number): Place {
     markers,
     wordsFrom,
     containers,
-    isLiteral: inside.some(({ name }) => LITERAL.has(name)),
+    around,
+    isLiteral: around.some(({ name }) => LITERAL.has(name)),
   };
 }
 

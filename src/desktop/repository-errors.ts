@@ -29,6 +29,11 @@ export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
     'The saved repository is temporarily unavailable: {path}',
     '已保存的仓库暂时不可用：{path}',
   ],
+  'document.missingTitle': ['This document no longer exists: {path}', '此文档已不存在：{path}'],
+  'document.missingHelp': [
+    'It was renamed or deleted. Open its repository to look for it.',
+    '它已被重命名或删除。请打开所在仓库查找。',
+  ],
   'failure.unavailable.summary': [
     'Corvane cannot find the local Git command.',
     'Corvane 找不到本机 Git 命令。',
@@ -93,6 +98,16 @@ export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
   technicalInfo: ['Technical information: {detail}', '技术信息：{detail}'],
 });
 
+/** A document that a link or a command line names, and that is not there. */
+export class MissingDocumentError extends Error {
+  constructor(
+    readonly file: string,
+    options?: ErrorOptions,
+  ) {
+    super(`There is no document ${file}.`, options);
+  }
+}
+
 const MAX_DETAIL_LENGTH = 240;
 
 /** The failures with advice of their own; all others share one. */
@@ -144,6 +159,10 @@ function createMessage({ notRepository, title }: Wording) {
     { language }: { readonly language?: LanguageTag } = {},
   ): string => {
     const translate = createTranslator(REPOSITORY_ERROR_MESSAGES, language);
+    if (error instanceof MissingDocumentError) {
+      const title = translate('document.missingTitle', { path: error.file });
+      return [title, translate('document.missingHelp')].join('\n');
+    }
     const state = externalCommandState(error);
     if (isGitRepositoryNotFoundError(error) || state === 'invalid_context') {
       return notRepository.map((key) => translate(key, { path })).join('\n');

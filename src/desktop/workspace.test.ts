@@ -143,6 +143,20 @@ test('what cannot be opened is explained, and the open repository comes back', a
   expect(shownPage()).toBe(state.activeServer?.url);
 });
 
+test('a link to a document that is gone names it, and closes nothing', async () => {
+  const notes = await createRepository('notes');
+  const site = await createRepository('site');
+  await start('--repo', notes);
+  const { activeServer } = state;
+  for (const root of [notes, site]) {
+    expect(await openKnownRepository(root, 'docs/old name.md')).toBe(false);
+    expect(shownPage()).toContain('This document no longer exists: docs/old name.md');
+    expect(state.activeServer).toBe(activeServer);
+    expect(await showRepositoryPanel()).toBe(true);
+    expect(shownPage()).toBe(activeServer?.url);
+  }
+});
+
 test('a worktree takes the place of another, and the next start opens it', async () => {
   const notes = await createRepository('notes');
   const draft = path.join(folder, 'draft');

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { findRepoRoot } from '../server/repository/paths.js';
+import { findRepoRoot, isMissingEntry, resolveOpenablePath } from '../server/repository/paths.js';
 import { closeDesktopRepository, saveDesktopRepository } from './config.js';
 import { askForFolder } from './dialogs.js';
 import { showHomePage } from './home-page.js';
@@ -13,6 +13,7 @@ import {
   repositoryFavoritesForRenderer,
   saveDesktopPreferenceValuesFromRenderer,
 } from './renderer-storage.js';
+import { MissingDocumentError } from './repository-errors.js';
 import { repositoryAfterClose } from './repository-navigation.js';
 import { closeActiveServer, startDesktopCorvaneServer } from './server.js';
 import type { ProgressTexts } from './start-pages.js';
@@ -48,12 +49,20 @@ interface OpeningOptions {
   readonly worktreeSwitch?: boolean;
 }
 
+async function requireDocument(repoRoot: string, file: string): Promise<void> {
+  await resolveOpenablePath(repoRoot, file).catch((error: unknown) => {
+    throw isMissingEntry(error) ? new MissingDocumentError(file, { cause: error }) : error;
+  });
+}
+
 /** Serves a worktree in place of the open one; null when the app quits meanwhile. */
 async function serveInstead(
   root: string | Promise<string>,
   initialFilePath: string,
 ): Promise<DesktopServerHandle | null> {
   const repoRoot = await root;
+  // Before the open repository ends: it stays where a link leads nowhere.
+  if (initialFilePath) await requireDocument(repoRoot, initialFilePath);
   await closeActiveServer({ hasPageLeft: true });
   if (state.isQuitting) return null;
   state.activeServer = await startDesktopCorvaneServer({

@@ -119,10 +119,18 @@ export function externalCommandState(error: unknown): ExternalCommandState {
   return carried ?? classifyFailure(error);
 }
 
+/** A missing file fails with the code of a missing program. */
+function isAboutFile(error: unknown): boolean {
+  const systemCall = textProperty(error, 'syscall');
+  return systemCall !== '' && !systemCall.startsWith('spawn');
+}
+
 function classifyFailure(error: unknown): ExternalCommandState {
   switch (textProperty(error, 'code').toUpperCase()) {
     case 'ENOENT':
-      return EXTERNAL_COMMAND_STATES.UNAVAILABLE;
+      return isAboutFile(error)
+        ? EXTERNAL_COMMAND_STATES.FAILED
+        : EXTERNAL_COMMAND_STATES.UNAVAILABLE;
     case 'EACCES':
     case 'EPERM':
       return EXTERNAL_COMMAND_STATES.PERMISSION_DENIED;
@@ -154,10 +162,8 @@ async function unusableFolderState(cwd: string): Promise<ExternalCommandState | 
     await stat(cwd);
     return undefined;
   } catch (error) {
+    if (textProperty(error, 'code') === 'ENOENT') return EXTERNAL_COMMAND_STATES.INVALID_CONTEXT;
     const state = classifyFailure(error);
-    if (state === EXTERNAL_COMMAND_STATES.UNAVAILABLE) {
-      return EXTERNAL_COMMAND_STATES.INVALID_CONTEXT;
-    }
     return state === EXTERNAL_COMMAND_STATES.PERMISSION_DENIED ? state : undefined;
   }
 }

@@ -1,6 +1,7 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions, WebContentsView } from 'electron';
 import { fileURLToPath } from 'node:url';
 import type { ShellView, ShellWindow, WindowOptions } from '../types.js';
+import { yieldDragRegions } from './drag-regions.js';
 import { createElectronPage, ISOLATED_PAGE } from './page.js';
 
 const SETTINGS_BRIDGE_FILE = fileURLToPath(new URL('settings-bridge.cjs', import.meta.url));
@@ -47,6 +48,9 @@ export function createElectronWindow(options: WindowOptions): ShellWindow {
   // The title is the program's, not the page's.
   native.on('page-title-updated', (event) => event.preventDefault());
 
+  const cover = new Set<ShellView>();
+  const dragRegions = yieldDragRegions(native.webContents, () => cover.size > 0);
+
   const window: ShellWindow = {
     page: createElectronPage(native.webContents),
     destroyed: () => native.isDestroyed(),
@@ -77,11 +81,17 @@ export function createElectronWindow(options: WindowOptions): ShellWindow {
     destroy: () => native.destroy(),
     addView: (view) => {
       const nativeView = nativeViews.get(view);
-      if (nativeView) native.contentView.addChildView(nativeView);
+      if (!nativeView) return;
+      native.contentView.addChildView(nativeView);
+      cover.add(view);
+      dragRegions.update();
     },
     removeView: (view) => {
       const nativeView = nativeViews.get(view);
-      if (nativeView) native.contentView.removeChildView(nativeView);
+      if (!nativeView) return;
+      cover.delete(view);
+      dragRegions.update();
+      native.contentView.removeChildView(nativeView);
     },
     on: (event, listener) => {
       events.on(event, listener);

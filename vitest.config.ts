@@ -1,7 +1,12 @@
 import { devNull } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
+import { chromium } from 'playwright';
 import { defineConfig } from 'vitest/config';
-import { chromiumPath } from './src/desktop/shell/chromium/program.js';
+import { findBrowser } from './src/desktop/shell/chromium/installed-browsers.js';
+
+// Where no browser was installed, the set-up has fetched the one that Playwright brings.
+const executablePath = findBrowser() || chromium.executablePath();
+process.env['CORVANE_CHROMIUM'] = executablePath;
 
 const editorPackages = 'autocomplete commands lang-markdown language search state view'
   .split(' ')
@@ -43,7 +48,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+            provider: playwright({ launchOptions: { executablePath } }),
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 import { chromium } from 'playwright';
-import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
 import type { Benchmark } from './benchmark.js';
 
 const MATCHES = 5000;
@@ -31,7 +31,7 @@ export const documentSearch: Benchmark = {
       globalName: 'search',
       write: false,
     });
-    const browser = await chromium.launch({ executablePath: chromiumPath() });
+    const browser = await chromium.launch({ executablePath: findBrowser() });
     try {
       const page = await browser.newPage();
       await page.setContent(BLOCKS.join(''));

@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { mkdtemp } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { text } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readDesktopConfig } from '../src/desktop/config.js';
 import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
@@ -17,6 +18,17 @@ beforeEach(async () => {
 afterEach(async () => {
   await app.quit();
   await removeFolder(folder);
+});
+
+test('without a browser the app says so and ends', async () => {
+  vi.stubEnv('CORVANE_CHROMIUM', path.join(folder, 'gone'));
+  const other = spawnDesktopApp(path.join(folder, 'other'), [], folder);
+  vi.unstubAllEnvs();
+  const [output, [code]] = await Promise.all([
+    other.stderr ? text(other.stderr) : '',
+    once(other, 'exit'),
+  ]);
+  expect([code, output]).toEqual([1, expect.stringContaining('Corvane needs Chromium')]);
 });
 
 test('the app runs once, and remembers its window', async () => {

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import * as esbuild from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright';
-import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
 
 const ORIGIN = 'http://editor.invalid';
 
@@ -27,7 +27,7 @@ export async function openEditorPage(args: readonly string[] = []): Promise<Edit
     minify: true,
     write: false,
   });
-  const browser = await chromium.launch({ executablePath: chromiumPath(), args: [...args] });
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: [...args] });
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));

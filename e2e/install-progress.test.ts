@@ -1,6 +1,6 @@
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
 import { htmlDataUrl } from '../src/desktop/start-pages.js';
 import {
   showInstallProgressScript,
@@ -8,7 +8,7 @@ import {
 } from '../src/desktop/updates/windows-install-progress.js';
 
 test('the window of an installation shows each step, and texts only as text', async () => {
-  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
   onTestFinished(() => browser.close());
   const page = await browser.newPage({ viewport: { width: 520, height: 320 } });
   const options = { version: '3.0.2<i>', mode: 'redirect', language: 'en' } as const;

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 // Tests and benchmarks run in the project's folder.
@@ -74,7 +74,7 @@ export async function startWorkbench({
   await git('commit', '--quiet', '-m', 'Begin');
 
   const server = await startServer(root);
-  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
   const close = async () => {
     await browser.close();
     await server.stop();

@@ -2,7 +2,7 @@ import { cp, readFile, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { chromiumPath } from '../src/desktop/shell/chromium/program.js';
+import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
 import { PROGRAM, useTerminal } from './terminal.js';
 
 test('after an update the page restarts its server, and what is typed meanwhile is kept', async () => {
@@ -11,7 +11,7 @@ test('after an update the page restarts its server, and what is typed meanwhile 
   await cp(PROGRAM, program, { recursive: true });
   await symlink(path.join(PROGRAM, '../node_modules'), path.join(program, 'node_modules'));
   const address = /http:\S+/.exec(await corvane('README.md --port 0', { program }))?.[0] ?? '';
-  const browser = await chromium.launch({ executablePath: chromiumPath() });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
   onTestFinished(() => browser.close());
   const page = await browser.newPage();
   await page.goto(address);

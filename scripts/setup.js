@@ -1,8 +1,8 @@
 // Brings a fresh clone into a state in which it runs: installs the packages when they are missing or
-// older than the lock file, builds, and for tests finds a Chromium. Uses nothing but Node itself,
+// older than the lock file, builds, and for tests sees to a browser. Uses nothing but Node itself,
 // since it runs before anything is installed.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -24,34 +24,25 @@ function run(command, args) {
   if (result.status !== 0) process.exit(result.status ?? 1);
 }
 
-/** @param {string} name */
-function isOnPath(name) {
-  return (process.env['PATH'] ?? '').split(path.delimiter).some((folder) => {
-    try {
-      accessSync(path.join(folder, name), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
-}
-
-function ensureChromium() {
-  if (process.env['CORVANE_CHROMIUM'] || isOnPath('chromium')) return;
-  if (process.getuid?.() === 0 && isOnPath('apt-get')) {
+async function ensureBrowser() {
+  // The app looks for it in the same places.
+  const built = new URL(
+    '../dist/src/desktop/shell/chromium/installed-browsers.js',
+    import.meta.url,
+  );
+  const { findBrowser } = await import(built.href);
+  if (findBrowser()) return;
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     run('apt-get', ['update', '-qq']);
     run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium']);
     return;
   }
-  console.error(
-    'The tests need Chromium: install it so that `chromium` is on the PATH, or name its program in CORVANE_CHROMIUM.',
-  );
-  process.exit(1);
+  run('npx', ['playwright', 'install', 'chromium']);
 }
 
 if (modifiedAt('node_modules/.package-lock.json') < modifiedAt('package-lock.json')) {
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
 }
-if (process.argv.includes('--tests')) ensureChromium();
 // Only now is there what it needs.
 await import('./build.js');
+if (process.argv.includes('--tests')) await ensureBrowser();

@@ -160,8 +160,8 @@ function createMessage({ notRepository, title }: Wording) {
   ): string => {
     const translate = createTranslator(REPOSITORY_ERROR_MESSAGES, language);
     if (error instanceof MissingDocumentError) {
-      const title = translate('document.missingTitle', { path: error.file });
-      return [title, translate('document.missingHelp')].join('\n');
+      const file = { path: error.file };
+      return `${translate('document.missingTitle', file)}\n${translate('document.missingHelp')}`;
     }
     const state = externalCommandState(error);
     if (isGitRepositoryNotFoundError(error) || state === 'invalid_context') {

@@ -67,7 +67,15 @@ export function createChromiumShell({
     begin = resolve;
   });
 
-  const targets = createTargets({ folder: () => paths.sessionData, headless });
+  const targets = createTargets({
+    folder: () => paths.sessionData,
+    headless,
+    // Without a window nobody could end the app, and every later start would end at its lock.
+    onFailedStart: (reason) => {
+      console.error(reason);
+      process.exit(1);
+    },
+  });
 
   const terminal = createTerminal({
     input: process.stdin,

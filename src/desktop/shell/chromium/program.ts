@@ -1,23 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import path from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devtools.js';
+import { findBrowser } from './installed-browsers.js';
 
-/** The Chromium to use: the one named in the environment, else the one on the PATH. */
-export function chromiumPath(): string {
-  const named = process.env['CORVANE_CHROMIUM'];
-  if (named) return named;
-  const onPath = (process.env['PATH'] ?? '')
-    .split(path.delimiter)
-    .map((folder) => path.join(folder, 'chromium'))
-    .find((candidate) => existsSync(candidate));
-  return onPath ?? 'chromium';
-}
+const MAX_COMPLAINTS_LENGTH = 2000;
 
 export interface RunningChromium {
   readonly process: ChildProcess;
   readonly devTools: DevTools;
+  /** What it first complained of. */
+  readonly complaint: () => string;
 }
 
 export interface ChromiumOptions {
@@ -44,14 +36,22 @@ export function startChromium({ folder, headless }: ChromiumOptions): RunningChr
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...(headless ? ['--headless=new', '--remote-debugging-port=0', '--window-size=1280,860'] : []),
   ];
-  const child = spawn(chromiumPath(), args, {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  const child = spawn(findBrowser() || 'chromium', args, {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Control+C in the terminal ends the program first, which saves what its pages hold.
     detached: true,
   });
-  const [, , , input, output] = child.stdio;
+  const [, , errors, input, output] = child.stdio;
   if (!(input instanceof Writable) || !(output instanceof Readable)) {
     throw new Error('Chromium cannot be spoken with.');
   }
-  return { process: child, devTools: connectDevTools(input, output) };
+  let complaints = '';
+  errors?.on('data', (text: Buffer) => {
+    complaints = (complaints + String(text)).slice(0, MAX_COMPLAINTS_LENGTH);
+  });
+  return {
+    process: child,
+    devTools: connectDevTools(input, output),
+    complaint: () => /:ERROR:[^\]]*\] (.+)/.exec(complaints)?.[1] ?? complaints.trim(),
+  };
 }

@@ -20,6 +20,8 @@ export interface Targets {
 interface TargetOptions {
   readonly folder: () => string;
   readonly headless: boolean;
+  /** Called when Chromium ends before it has shown anything. */
+  readonly onFailedStart: (reason: string) => void;
 }
 
 /** Chromium may start before the place is known. It takes the last one then, which is mostly right. */
@@ -38,7 +40,7 @@ async function placeWindow(
   await devTools.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => undefined);
 }
 
-export function createTargets({ folder, headless }: TargetOptions): Targets {
+export function createTargets({ folder, headless, onFailedStart }: TargetOptions): Targets {
   let running: RunningChromium | null = null;
   const wanted: ((targetId: string) => void)[] = [];
   const opened = new Map<string, { readonly target: Target; readonly onGone: () => void }>();
@@ -47,17 +49,25 @@ export function createTargets({ folder, headless }: TargetOptions): Targets {
     const chromium = startChromium({ folder: folder(), headless });
     const { devTools } = chromium;
     running = chromium;
+    let hasShown = false;
     chromium.process.on('error', ({ message }) => {
-      console.error(`Corvane needs Chromium on the PATH, or named in CORVANE_CHROMIUM: ${message}`);
+      onFailedStart(
+        `Corvane needs Chromium, or another browser of its kind. Install one, or name its program in CORVANE_CHROMIUM. (${message})`,
+      );
     });
     chromium.process.on('close', () => {
-      if (running === chromium) running = null;
+      const isWanted = running === chromium;
+      if (isWanted) running = null;
+      if (isWanted && !hasShown) {
+        onFailedStart(`Chromium could not open a window: ${chromium.complaint()}`);
+      }
       const left = [...opened.values()];
       opened.clear();
       for (const { onGone } of left) onGone();
     });
     devTools.on('Target.targetCreated', ({ targetInfo: { targetId, type } }) => {
       if (type !== 'page') return;
+      hasShown = true;
       const take = wanted.shift();
       if (take) take(targetId);
       // A page has opened it; the program was told the address.
@@ -111,8 +121,10 @@ export function createTargets({ folder, headless }: TargetOptions): Targets {
     close: tellBrowser('Target.closeTarget'),
     stop: async () => {
       if (!running) return;
-      const exited = once(running.process, 'close');
-      await running.devTools.send('Browser.close', {}).catch(() => undefined);
+      const { process, devTools } = running;
+      running = null;
+      const exited = once(process, 'close');
+      await devTools.send('Browser.close', {}).catch(() => undefined);
       await exited;
     },
   };

@@ -22,7 +22,7 @@ const LOOKED_UP = `
   source-editor document-remote-merge-status source-sync-status
   frontmatter-filter-toggle frontmatter-active-filters frontmatter-filter-popover
   git-change-toolbar git-change-label git-remote-status git-remote-detail git-merge-remote
-  git-sync-open git-sync-panel git-sync-close git-sync-result git-sync-result-title
+  git-sync-open git-sync-panel git-sync-card git-sync-close git-sync-result git-sync-result-title
   git-sync-result-help git-sync-agent-prompt git-sync-copy-prompt
   desktop-update-panel desktop-update-title desktop-update-detail desktop-update-action
   app-dialog app-dialog-card app-dialog-title app-dialog-message app-dialog-content

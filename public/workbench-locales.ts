@@ -567,6 +567,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'share.unavailable': ['This document cannot be shared right now.', '此文档暂时无法分享。'],
   'share.syncAndCopy': ['Sync and copy', '同步并复制'],
   'share.publishAndCopy': ['Publish and copy', '发布并复制'],
+  'share.others': [
+    'Other changed files that are published with it: {count}.',
+    '会一同发布的其他已更改文件：{count} 个。',
+  ],
   'share.publishFailedTitle': ['Could not publish share link', '无法发布分享链接'],
   'share.publishUnavailable': [
     'This document cannot be published right now.',

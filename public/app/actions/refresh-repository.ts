@@ -135,7 +135,7 @@ export async function loadGitStatus(): Promise<void> {
   if (status && isNews('gitStatus', askedAt)) {
     applyRepositoryStatus(status);
     enforceCurrentRepoEditCapability();
-    showRecoveryNotes(status.recovery);
+    void showRecoveryNotes(status.recovery);
     state.gitChanges = status.changes;
   }
   renderGitChangeToolbar();

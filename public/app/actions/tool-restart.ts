@@ -1,6 +1,7 @@
 // The command keeps one server running. When its program was updated, the page has the server start
 // anew and follows it.
 import type { HealthPayload, ToolStatusPayload } from '../../../src/types/tool-version.js';
+import { delay } from '../core/delay.js';
 import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -13,8 +14,6 @@ const TOOL_RESTART_WAIT_INTERVAL_MS = 150;
 const TOOL_RESTART_WAIT_TIMEOUT_MS = 5000;
 
 const PRODUCT_SLUGS = ['corvane', 'tessen'];
-
-const delay = (ms: number) => new Promise((resolve) => void setTimeout(resolve, ms));
 
 export function handleToolStatusActivity(): void {
   void checkToolStatusFromActivity();

@@ -1,5 +1,6 @@
 import { createElement } from './create-element.js';
-import { elements, previewPane, windowToolbar } from './elements.js';
+import { elements } from './elements.js';
+import { updatePageInert } from './page-cover.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
 import type { AppDialogResult } from './state/frame.js';
@@ -36,6 +37,8 @@ export interface AppDialogOptions {
   readonly showConfirm?: boolean;
   readonly variant?: '' | 'danger' | 'shortcuts' | 'help';
   readonly initialFocus?: 'confirm' | 'close';
+  /** As `untilNobodyIsDisturbed` tells whoever had to wait before they can ask. */
+  readonly isExpected?: boolean;
 }
 
 type FieldControl = HTMLInputElement | HTMLSelectElement;
@@ -76,21 +79,6 @@ function fieldElement(field: AppDialogField): HTMLElement[] {
   return [createElement('label', 'app-dialog-field', {}, [label, control])];
 }
 
-/** Whether a dialog lies over the page. What is behind it hears of no key, wherever the focus is. */
-export function isPageCovered(): boolean {
-  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
-  return [appDialog, gitSyncPanel, repositoryPanel].some(({ hidden }) => !hidden);
-}
-
-/** While one of the dialogs is open the Tab key stays in it. */
-export function updatePageInert(): void {
-  const { sidebarResizer, workspaceSidebar } = elements;
-  const isInert = isPageCovered();
-  for (const region of [windowToolbar, workspaceSidebar, sidebarResizer, previewPane]) {
-    region.inert = isInert;
-  }
-}
-
 function focusFirst(options: AppDialogOptions): void {
   const { appDialogInput, appDialogClose, appDialogConfirm } = elements;
   const [control] = fieldControls();
@@ -108,7 +96,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   closeAppDialog(false);
   hideUiTooltip();
   const { message = '', content = null, inputLabel = '', variant = '' } = options;
-  const { showCancel = true, showConfirm = true } = options;
+  const { showCancel = true, showConfirm = true, isExpected = true } = options;
 
   elements.appDialogTitle.textContent = options.title || t('dialog.confirmTitle');
   elements.appDialogMessage.textContent = message;
@@ -136,10 +124,12 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   // Keys that come before the dialog has the focus must not go into the document.
   if (previousFocus instanceof HTMLElement) previousFocus.blur();
   requestAnimationFrame(() => {
-    if (state.activeDialog) focusFirst(options);
+    if (!state.activeDialog) return;
+    if (isExpected) focusFirst(options);
+    else elements.appDialogCard.focus({ preventScroll: true });
   });
   return new Promise((resolve) => {
-    state.activeDialog = { previousFocus, resolve };
+    state.activeDialog = { previousFocus, resolve, isExpected };
   });
 }
 
@@ -173,7 +163,8 @@ export function handleAppDialogBackdropPress(event: MouseEvent): void {
   if (event.target !== elements.appDialog || event.button !== 0) return;
   // Keeps the focus where closing puts it.
   event.preventDefault();
-  closeAppDialog(false);
+  // Where the dialog came by itself, the press may have been meant for the text.
+  if (state.activeDialog?.isExpected) closeAppDialog(false);
 }
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {

@@ -85,6 +85,7 @@ export const elements = {
   gitMergeRemote: byId('git-merge-remote', HTMLButtonElement),
   gitSyncOpen: byId('git-sync-open', HTMLButtonElement),
   gitSyncPanel: byId('git-sync-panel'),
+  gitSyncCard: byId('git-sync-card'),
   gitSyncClose: byId('git-sync-close', HTMLButtonElement),
   gitSyncResult: byId('git-sync-result'),
   gitSyncResultTitle: byId('git-sync-result-title'),

@@ -1,7 +1,7 @@
 import { copyAndTell } from '../core/clipboard.js';
-import { updatePageInert } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { focusedElement, giveFocus } from '../core/focus.js';
+import { untilNobodyIsDisturbed, updatePageInert } from '../core/page-cover.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
@@ -18,6 +18,10 @@ export interface GitFailure {
 
 const { gitSyncPanel } = elements;
 let previousFocus: Element | null = null;
+/** Whether the panel answers somebody's last press; any other one closes by its own button only. */
+let isExpected = false;
+/** What waits for its writer to pause. */
+let untoldFailure: GitFailure | null = null;
 
 /** For a failure that came without the server's own prompt. */
 function clientGitSyncAgentPrompt({
@@ -44,9 +48,10 @@ function clientGitSyncAgentPrompt({
   ].join('\n');
 }
 
-export function showGitSyncFailure(failure: GitFailure): void {
+function openPanel(failure: GitFailure, answersPress: boolean): void {
+  isExpected = answersPress;
   hideUiTooltip();
-  if (gitSyncPanel.hidden) previousFocus = focusedElement();
+  previousFocus = focusedElement();
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
   elements.gitSyncResultHelp.textContent =
     failure.resultHelp || failure.error || t('sync.resultHelp');
@@ -54,18 +59,32 @@ export function showGitSyncFailure(failure: GitFailure): void {
   elements.gitSyncResult.hidden = false;
   gitSyncPanel.hidden = false;
   updatePageInert();
-  // Somebody may be writing in what lies above.
-  if (!state.activeDialog && elements.repositoryPanel.hidden) elements.gitSyncClose.focus();
+  (isExpected ? elements.gitSyncClose : elements.gitSyncCard).focus({ preventScroll: true });
+}
+
+/** Tells why the work failed that somebody asked for at `askedAt`, as soon as they do not write. */
+export async function showGitSyncFailure(failure: GitFailure, askedAt: number): Promise<void> {
+  untoldFailure = failure;
+  const answersPress = await untilNobodyIsDisturbed(askedAt);
+  if (untoldFailure === failure) openPanel(failure, answersPress);
+}
+
+/** With a newer try, nobody needs to hear any more how the last one ended. */
+export function forgetUntoldFailure(): void {
+  untoldFailure = null;
 }
 
 /** Tells once of changes that an interrupted merge put aside. */
-export function showRecoveryNotes(notes: readonly string[] = []): void {
+export async function showRecoveryNotes(notes: readonly string[] = []): Promise<void> {
   const agentPrompt = notes.join('\n');
   if (agentPrompt === state.recoveryNotes) return;
   state.recoveryNotes = agentPrompt;
   if (agentPrompt === '') return;
+  await untilNobodyIsDisturbed(Number.NEGATIVE_INFINITY);
+  // They may have been brought back meanwhile.
+  if (agentPrompt !== state.recoveryNotes) return;
   const resultTitle = t('sync.recoveryTitle');
-  showGitSyncFailure({ resultTitle, resultHelp: t('sync.recoveryHelp'), agentPrompt });
+  openPanel({ resultTitle, resultHelp: t('sync.recoveryHelp'), agentPrompt }, false);
 }
 
 export function closeGitSyncPanel(): void {
@@ -76,7 +95,7 @@ export function closeGitSyncPanel(): void {
 }
 
 export function handleGitSyncPanelBackdropClick({ target }: MouseEvent): void {
-  if (target === gitSyncPanel) closeGitSyncPanel();
+  if (target === gitSyncPanel && isExpected) closeGitSyncPanel();
 }
 
 export async function copyGitSyncAgentPrompt(): Promise<void> {

@@ -26,7 +26,7 @@ import {
   moveActiveDocumentTabHistory,
   switchToAdjacentDocumentTab,
 } from '../actions/switch-tabs.js';
-import { isPageCovered } from '../core/dialog.js';
+import { isPageCovered } from '../core/page-cover.js';
 import { chooseMenuItem } from '../core/menu.js';
 import { state } from '../core/state.js';
 import type { MenuItemId } from '../core/state/frame.js';

@@ -4,7 +4,7 @@ import type { UpdateStatus } from '../../../src/types/update-status.js';
 import { isRecord } from '../../settings-preferences.js';
 import { applyDesktopPreferences } from '../actions/change-appearance.js';
 import { runPanelShortcut, showRepositoryPanel } from '../actions/choose-repository.js';
-import { isPageCovered } from '../core/dialog.js';
+import { isPageCovered } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
 import { showCopyToast } from '../core/toast.js';
 import { desktopUpdateStatusMessage, renderSidebarUpdateStatus } from '../frame/update-panel.js';

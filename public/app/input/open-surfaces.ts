@@ -1,6 +1,6 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
 import { clearLineSelection } from '../actions/select-lines.js';
-import { isPageCovered } from '../core/dialog.js';
+import { isPageCovered } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';

@@ -43,6 +43,7 @@ import {
   handleFileActionMenuClick,
   handleFileActionMenuKeydown,
 } from '../core/menu.js';
+import { noteTextKey } from '../core/page-cover.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
@@ -191,6 +192,7 @@ export function wireEvents(): void {
   onClick(elements.copyShareLink, copyCurrentShareLink);
   onClick(elements.copySelectionPopover, copyCurrentLineReference);
   elements.addSelectionAgentContext.addEventListener('click', addCurrentSelectionToAgentContext);
+  document.addEventListener('keydown', noteTextKey, { capture: true });
   document.addEventListener('keydown', handleAppShortcutKeydown, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('keydown', finishDocumentForTab, { capture: true });

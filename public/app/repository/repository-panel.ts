@@ -12,7 +12,7 @@ import {
 } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
-import { updatePageInert } from '../core/dialog.js';
+import { updatePageInert } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
 import { attachListDrag } from '../core/list-drag.js';
 import { closeFileActionMenu } from '../core/menu.js';

@@ -1,6 +1,7 @@
 import { treeAncestorDirectories } from '../../../tree-state.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import {
   documentNameWithoutExtension,
   parentDirectoryPath,
@@ -58,8 +59,10 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
   if (!mayCreate()) return;
   let entered: Readonly<Record<string, string>> = { name: '', format: 'md' };
   let error = '';
+  let isExpected = true;
   for (;;) {
     const { confirmed, values } = await showAppDialog({
+      isExpected,
       title: t('newDocument.title'),
       message: paragraph(newDocumentLocationMessage(place), error),
       fields: [
@@ -82,6 +85,7 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
       confirmText: t('action.create'),
     });
     if (!confirmed) return;
+    const askedAt = performance.now();
     entered = values;
     const answer = await requestFileOperation<CreatedEntry>(
       '/api/create-document',
@@ -93,6 +97,7 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
       return;
     }
     error = answer.error;
+    isExpected = await untilNobodyIsDisturbed(askedAt);
   }
 }
 
@@ -117,8 +122,10 @@ export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}
     : t('newFolder.repoHome');
   let name = '';
   let error = '';
+  let isExpected = true;
   for (;;) {
     const { confirmed, value } = await showAppDialog({
+      isExpected,
       title: t('newFolder.title'),
       message: paragraph(place, error),
       inputLabel: t('newFolder.name'),
@@ -126,6 +133,7 @@ export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}
       confirmText: t('action.create'),
     });
     if (!confirmed) return;
+    const askedAt = performance.now();
     name = value;
     const answer = await requestFileOperation<CreatedEntry>('/api/create-directory', {
       parentPath: directoryPath,
@@ -141,5 +149,6 @@ export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}
       return;
     }
     error = answer.error;
+    isExpected = await untilNobodyIsDisturbed(askedAt);
   }
 }

@@ -2,6 +2,7 @@ import type { PathDeletePreview } from '../../../../src/types/file-operations.js
 import { removeDocumentTabPath } from '../../../document-tabs.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { parentDirectoryPath } from '../../core/paths.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
@@ -19,10 +20,15 @@ import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { requestFileOperation } from './request.js';
 
-async function confirmDeletion(path: string, preview: PathDeletePreview): Promise<boolean> {
+async function confirmDeletion(
+  path: string,
+  preview: PathDeletePreview,
+  askedAt: number,
+): Promise<boolean> {
   const { kind, referenceCount: count, requiresUnrecoverableConfirmation: isLost } = preview;
   const name = kind === 'directory' ? 'deleteFolder' : 'deleteFile';
   const { confirmed } = await showAppDialog({
+    isExpected: await untilNobodyIsDisturbed(askedAt),
     title: t(`${name}.title`),
     message: [
       t(`${name}.message`, { path }),
@@ -40,6 +46,7 @@ async function confirmDeletion(path: string, preview: PathDeletePreview): Promis
 /** Deletes a file or an empty folder, after telling what would be lost with it. */
 export async function promptDeletePath(path: string): Promise<void> {
   if (!canEditCurrentRepo() || !path) return;
+  const askedAt = performance.now();
   commitOpenCell();
   try {
     await flushPendingSourceSync();
@@ -53,7 +60,7 @@ export async function promptDeletePath(path: string): Promise<void> {
     return;
   }
   const { fingerprint, requiresUnrecoverableConfirmation: confirmUnrecoverable } = preview.data;
-  if (!(await confirmDeletion(path, preview.data))) return;
+  if (!(await confirmDeletion(path, preview.data, askedAt))) return;
   const body = { path, fingerprint, confirmUnrecoverable };
   const answer = await requestFileOperation<PathDeletePreview>('/api/delete-path', body);
   if (answer.ok) await showDeletedPath(path, answer.data.kind);

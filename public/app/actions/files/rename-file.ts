@@ -1,6 +1,7 @@
 import type { FileRenamePreview } from '../../../../src/types/file-operations.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { isMarkdownPath, pathBasename, renamedDocument, stemLength } from '../../core/paths.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
@@ -19,10 +20,11 @@ import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync, holdSaves } from '../writing/save.js';
 import { requestFileOperation } from './request.js';
 
-async function confirmReferences(preview: FileRenamePreview): Promise<boolean> {
+async function confirmReferences(preview: FileRenamePreview, askedAt: number): Promise<boolean> {
   const { referenceCount: count, referenceFileCount: files } = preview;
   if (count === 0) return true;
   const { confirmed } = await showAppDialog({
+    isExpected: await untilNobodyIsDisturbed(askedAt),
     title: t('renameFile.title'),
     message: t('renameFile.references', { count, files }),
     confirmText: t('action.rename'),
@@ -31,7 +33,7 @@ async function confirmReferences(preview: FileRenamePreview): Promise<boolean> {
 }
 
 /** Answers why the name was refused; nothing when the file has it or the user changed their mind. */
-async function renameFile(path: string, name: string): Promise<string> {
+async function renameFile(path: string, name: string, askedAt: number): Promise<string> {
   commitOpenCell();
   try {
     await flushPendingSourceSync();
@@ -42,7 +44,7 @@ async function renameFile(path: string, name: string): Promise<string> {
   const preview = await requestFileOperation<FileRenamePreview>('/api/rename-file', { path, name });
   if (!preview.ok) return preview.error;
   const { fingerprint, referenceFiles } = preview.data;
-  if (!(await confirmReferences(preview.data))) return '';
+  if (!(await confirmReferences(preview.data, askedAt))) return '';
   const renamed = await holdSaves(async () => {
     const body = { path, name, fingerprint };
     const answer = await requestFileOperation<FileRenamePreview>('/api/rename-file', body);
@@ -79,8 +81,10 @@ export async function promptRenameFile(path: string): Promise<void> {
   if (!canEditCurrentRepo() || !path) return;
   let name = pathBasename(path);
   let error = '';
+  let isExpected = true;
   for (;;) {
     const { confirmed, value } = await showAppDialog({
+      isExpected,
       title: t('renameFile.title'),
       message: error,
       inputLabel: t('renameFile.name'),
@@ -89,8 +93,10 @@ export async function promptRenameFile(path: string): Promise<void> {
       confirmText: t('action.rename'),
     });
     if (!confirmed) return;
+    const askedAt = performance.now();
     name = value;
-    error = await renameFile(path, renamedDocument(path, name));
+    error = await renameFile(path, renamedDocument(path, name), askedAt);
     if (error === '') return;
+    isExpected = await untilNobodyIsDisturbed(askedAt);
   }
 }

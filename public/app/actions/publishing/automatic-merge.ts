@@ -11,6 +11,7 @@ import {
   automaticRemoteMergeShouldWaitForEditor,
 } from '../../../git-sync-ui.js';
 import { remoteRecordAfter } from '../../../remote-record.js';
+import { AUTOMATIC_REMOTE_MERGE_IDLE_MS } from '../../core/page-cover.js';
 import {
   currentRemoteAutoMergeKey,
   currentRemoteSyncDecision,
@@ -28,9 +29,6 @@ import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { postWorkflow, runGitOperation, type WorkflowFailure } from './git-workflow.js';
 import { clearRemoteAutoMergeFailure, reconcileRemoteAutoMergeFailure } from './merge-markers.js';
-
-/** How long somebody has to pause before their text may change under them. */
-const AUTOMATIC_REMOTE_MERGE_IDLE_MS = 2500;
 
 function clearAutomaticRemoteMergeTimer(): void {
   if (state.remoteSyncAutoMergeTimer !== null) clearTimeout(state.remoteSyncAutoMergeTimer);

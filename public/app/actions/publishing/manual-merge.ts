@@ -6,13 +6,14 @@ import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { setRemoteMergeLock } from '../../editing/merge-lock.js';
-import { closeGitSyncPanel, showGitSyncFailure } from '../../git/failure-panel.js';
+import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { discardPreparedAutomaticRemoteMerge, showMergedFiles } from './automatic-merge.js';
 import { postWorkflow, runGitOperation } from './git-workflow.js';
 
 async function mergeRemote(isCurrent: () => boolean): Promise<void> {
+  const askedAt = performance.now();
   const { incomingFiles } = state.remoteSync;
   await flushPendingSourceSync();
   await loadGitStatus();
@@ -24,13 +25,12 @@ async function mergeRemote(isCurrent: () => boolean): Promise<void> {
   if (!isCurrent()) return;
   state.remoteSync = remoteRecordAfter(state.remoteSync, answer);
   if (answer.ok) {
-    closeGitSyncPanel();
     await showMergedFiles([...incomingFiles, ...answer.incomingFiles]);
     showCopyToast(t('toast.remoteMerged'));
     return;
   }
   await loadGitStatus();
-  if (answer.agentPrompt) showGitSyncFailure(answer);
+  if (answer.agentPrompt) void showGitSyncFailure(answer, askedAt);
   // What Git said follows in further lines.
   else showCopyToast(answer.error.split('\n')[0] ?? '');
 }
@@ -38,6 +38,7 @@ async function mergeRemote(isCurrent: () => boolean): Promise<void> {
 /** The merge that the user asks for, after the automatic one could not be done. */
 export async function mergeRemoteIntoWorkspaceManually(): Promise<void> {
   if (!currentRemoteSyncDecision().canMergeRemote) return;
+  forgetUntoldFailure();
   discardPreparedAutomaticRemoteMerge();
   commitOpenCell();
   setRemoteMergeLock(true);

@@ -3,6 +3,7 @@ import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
 import { keepFocus } from '../../core/focus.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { isMarkdownPath } from '../../core/paths.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -50,10 +51,26 @@ async function requestPublication(file: string): Promise<PublishedLink | Workflo
   return readWorkflow<PublishedLink>(response, t('error.publishInvalidResponse'));
 }
 
-async function askToRetry({ error, agentPrompt }: WorkflowFailure): Promise<boolean> {
+/** What else goes out with the document, for a question that speaks of this one only. */
+async function othersToPublish(file: string): Promise<readonly string[]> {
+  await loadGitStatus();
+  const count = state.gitChanges.filter(({ path }) => path !== file).length;
+  return count > 0 ? [t('share.others', { count })] : [];
+}
+
+async function askToRetry(
+  { error, agentPrompt }: WorkflowFailure,
+  file: string,
+  askedAt: number,
+): Promise<boolean> {
   const { confirmed } = await showAppDialog({
+    isExpected: await untilNobodyIsDisturbed(askedAt),
     title: t('share.publishFailed'),
-    message: `${error || t('share.remoteIncomplete')}\n\n${t('share.localPreserved')}`,
+    message: [
+      error || t('share.remoteIncomplete'),
+      t('share.localPreserved'),
+      ...(await othersToPublish(file)),
+    ].join('\n\n'),
     confirmText: t('share.retryPublish'),
     cancelText: t(agentPrompt ? 'share.handOffAgent' : 'action.close'),
   });
@@ -62,6 +79,7 @@ async function askToRetry({ error, agentPrompt }: WorkflowFailure): Promise<bool
 
 /** Publishes the document and copies its link, as often as the user wants to try. */
 async function publishShareLinkForPath(file: string): Promise<void> {
+  const askedAt = performance.now();
   const answer = await showToastWhile(t('action.syncing'), requestPublication(file));
   if (answer.ok) {
     await copyLink(
@@ -73,28 +91,34 @@ async function publishShareLinkForPath(file: string): Promise<void> {
     if (answer.published && file === state.currentDocument?.path) await refreshCurrentDocument();
   } else if (!answer.retryable) {
     await showAppDialog({
+      isExpected: await untilNobodyIsDisturbed(askedAt),
       title: t('share.publishFailedTitle'),
       message: answer.error || t('share.publishUnavailable'),
       confirmText: t('action.gotIt'),
       showCancel: false,
     });
-  } else if (await askToRetry(answer)) {
-    await loadGitStatus();
+  } else if (await askToRetry(answer, file, askedAt)) {
     await publishShareLinkForPath(file);
   } else if (answer.agentPrompt) {
     const resultTitle = t('share.publishFailed');
-    showGitSyncFailure({ ...answer, resultTitle, resultHelp: t('share.agentHelp') });
+    const failure = { ...answer, resultTitle, resultHelp: t('share.agentHelp') };
+    await showGitSyncFailure(failure, performance.now());
   }
 }
 
 async function showShareLinkUnavailable(
   { code, error }: { readonly code: string; readonly error: string },
   file: string,
+  askedAt: number,
 ): Promise<void> {
   const publishKey = PUBLISHABLE.get(code);
   const { confirmed } = await showAppDialog({
+    isExpected: await untilNobodyIsDisturbed(askedAt),
     title: t(publishKey ? 'share.unpublishedTitle' : 'share.unavailableTitle'),
-    message: error || t('share.unavailable'),
+    message: [
+      error || t('share.unavailable'),
+      ...(publishKey ? await othersToPublish(file) : []),
+    ].join('\n\n'),
     confirmText: t(publishKey ?? 'action.gotIt'),
     showCancel: publishKey !== undefined,
     // The answer may come while somebody writes: their next key must not publish.
@@ -111,6 +135,7 @@ async function showShareLinkUnavailable(
 
 export async function copyShareLinkForPath(file: string): Promise<void> {
   if (!isMarkdownPath(file)) return;
+  const askedAt = performance.now();
   try {
     if (file === state.currentDocument?.path) {
       commitOpenCell();
@@ -122,9 +147,10 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
       t('error.shareInvalidResponse'),
     ).catch(noAnswer(t('error.noServer')));
     if (answer.ok) await copyLink(answer.data.url, file, 'toast.shareCopied');
-    else await showShareLinkUnavailable(answer, file);
+    else await showShareLinkUnavailable(answer, file, askedAt);
   } catch (error) {
     await showAppDialog({
+      isExpected: await untilNobodyIsDisturbed(askedAt),
       title: t('share.copyFailedTitle'),
       message: error instanceof Error ? error.message : t('share.copyFailed'),
       confirmText: t('action.gotIt'),

@@ -12,7 +12,7 @@ import {
   retryCountBucket,
 } from '../../core/usage-buckets.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
-import { closeGitSyncPanel, showGitSyncFailure } from '../../git/failure-panel.js';
+import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
@@ -62,7 +62,6 @@ async function publish(): Promise<SyncAnswer> {
 
 /** The changes are out, whatever becomes of the page's own view of them. */
 async function showPublished(): Promise<void> {
-  closeGitSyncPanel();
   clearRemoteAutoMergeFailure();
   const now = new Date().toISOString();
   state.remoteSync = remoteRecordAfter(state.remoteSync, {
@@ -85,6 +84,7 @@ async function showPublished(): Promise<void> {
 async function submitGitSync(): Promise<void> {
   const { canRunPrimary, primaryAction } = currentRemoteSyncDecision();
   if (!canRunPrimary || primaryAction !== 'publish') return;
+  forgetUntoldFailure();
   discardPreparedAutomaticRemoteMerge();
   commitOpenCell();
   const files = state.gitChanges.map(({ path }) => path);
@@ -93,7 +93,7 @@ async function submitGitSync(): Promise<void> {
     const answer = await publish();
     countSync(answer, files.length, performance.now() - start);
     if (answer.ok) await showPublished().catch(() => undefined);
-    else showGitSyncFailure({ files, ...answer });
+    else void showGitSyncFailure({ files, ...answer }, start);
     return answer.ok;
   });
   // The commit may have been made all the same, and waits for the next try.

@@ -2,6 +2,7 @@ import type { DocumentPayload } from '../../../../src/types/documents.js';
 import { withLineFeeds } from '../../../document-changes.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
@@ -17,7 +18,11 @@ function firstDifference(one: string, other: string): number {
 }
 
 /** Shows another version of the text; answers which one to keep, or null to decide later. */
-async function askForVersion(fileText: string, ownText: string): Promise<'own' | 'file' | null> {
+async function askForVersion(
+  fileText: string,
+  ownText: string,
+  isExpected: boolean,
+): Promise<'own' | 'file' | null> {
   let takesFile = false;
   const field = createElement('textarea', 'field file-version', { readonly: true, rows: 14 });
   field.value = fileText;
@@ -27,6 +32,7 @@ async function askForVersion(fileText: string, ownText: string): Promise<'own' |
     closeAppDialog(false);
   });
   const answer = showAppDialog({
+    isExpected,
     title: t('unsaved.compareTitle'),
     message: t('unsaved.compareMessage'),
     content: createElement('div', 'file-version-choice', {}, [field, useFile]),
@@ -44,6 +50,7 @@ async function askForVersion(fileText: string, ownText: string): Promise<'own' |
 /** The file changed while somebody wrote: they see both texts, and choose the one that stays. */
 export async function compareVersions(): Promise<void> {
   const { unsavedText } = state;
+  const askedAt = performance.now();
   if (!unsavedText) return;
   const answer = await requestJson<DocumentPayload>(unsavedText.url).catch(
     noAnswer(t('unsaved.noServer')),
@@ -54,7 +61,8 @@ export async function compareVersions(): Promise<void> {
   }
   const { source = '', sourceHash } = answer.data;
   const fileText = withLineFeeds(source);
-  const choice = await askForVersion(fileText, unsavedText.text);
+  const isExpected = await untilNobodyIsDisturbed(askedAt);
+  const choice = await askForVersion(fileText, unsavedText.text, isExpected);
   if (choice === null || state.unsavedText?.path !== unsavedText.path) return;
   acceptFileText(unsavedText, { source, sourceHash });
   // An edit like any other: undo brings the own text back.

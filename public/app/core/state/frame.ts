@@ -16,6 +16,8 @@ export interface AppDialogResult {
 export interface ActiveDialog {
   readonly previousFocus: Element | null;
   readonly resolve: (result: AppDialogResult) => void;
+  /** It answers somebody's last press; any other one closes by its own buttons only. */
+  readonly isExpected: boolean;
 }
 
 export type MenuItemId =
@@ -70,6 +72,8 @@ export interface FrameState {
   sidebarCollapsed: boolean;
   documentOutlineCollapsed: boolean;
   activeDialog: ActiveDialog | null;
+  /** When a key last went into any text, as `performance.now` tells it. */
+  lastTextKeyAt: number;
   /** As the desktop shell last stored them; only kept in memory without one. */
   desktopPreferences: DesktopPreferences;
   readonly desktopPreferencesAvailable: boolean;
@@ -86,6 +90,7 @@ export function frameState({ userPreferences, desktopPreferences }: StartValues)
     documentOutlineCollapsed: false,
     openMenu: null,
     activeDialog: null,
+    lastTextKeyAt: 0,
     desktopPreferences: desktopPreferences ?? {},
     desktopPreferencesAvailable: desktopPreferences !== null,
   };

@@ -1,0 +1,1 @@
+export const delay = (ms: number) => new Promise((resolve) => void setTimeout(resolve, ms));

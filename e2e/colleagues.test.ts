@@ -47,6 +47,32 @@ async function press({ page }: Person, target: Locator): Promise<void> {
   await page.mouse.up();
 }
 
+test('a press publishes while a merge waits for the cursor to leave', async () => {
+  const { ann, bob, origin } = await openTwo({
+    'README.md': '# Team notes\n',
+    'plan.md': '# Plan\n\nWe meet on Monday.\n',
+  });
+  await bob.page.click('#mode-live');
+  await bob.page.locator('.cm-content').press('ArrowDown');
+
+  await ann.write('README.md', '# Our notes\n');
+  await eventually(() => ann.publish.textContent()).toBe('Sync and publish');
+  await press(ann, ann.publish);
+  await ann.page.waitForSelector('#copy-toast:text("Sync complete")');
+
+  // The check that comes by itself every few minutes.
+  await bob.publish.evaluate((button) => button.click());
+  const banner = bob.page.locator('#document-remote-merge-status');
+  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  await bob.write('plan.md', '# Plan\n\nWe meet on Tuesday.\n');
+  await eventually(() => bob.publish.textContent()).toBe('Sync and publish');
+  expect(await banner.textContent()).toBe('Remote update pending');
+  await press(bob, bob.publish);
+  await bob.page.waitForSelector('#copy-toast:text("Sync complete")');
+  expect(await bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
+  await bob.page.waitForSelector('.cm-line:has-text("Our notes")');
+});
+
 test('what fails late waits for the writer, and takes none of their keys', async () => {
   const { ann, origin } = await openTwo({ 'README.md': '# Team notes\n' });
   const { page, git } = ann;

@@ -12,6 +12,7 @@ import {
 } from '../../../git-sync-ui.js';
 import { remoteRecordAfter } from '../../../remote-record.js';
 import { AUTOMATIC_REMOTE_MERGE_IDLE_MS } from '../../core/page-cover.js';
+import { noteReturnToPage, untilNothingIsPressed } from '../../core/pressed.js';
 import {
   currentRemoteAutoMergeKey,
   currentRemoteSyncDecision,
@@ -100,6 +101,7 @@ async function handleAutomaticRemoteMergeFailure(
 
 /** One attempt: save, let the server try it out, and apply it. Never fails. */
 export async function prepareAutomaticRemoteMerge(): Promise<void> {
+  await untilNothingIsPressed();
   if (!currentRemoteSyncDecision().shouldAutoMerge) return;
   const key = currentRemoteAutoMergeKey();
   if (state.remoteSyncPreparedMerge?.key === key) {
@@ -166,6 +168,7 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
 
 /** Writes a prepared merge into the files, unless it would change them under somebody's hands. */
 async function applyPreparedAutomaticRemoteMerge(): Promise<void> {
+  await untilNothingIsPressed();
   const { remoteSyncPreparedMerge: held } = state;
   if (!held || state.remoteSyncOperation !== '') return;
   if (held.key !== currentRemoteAutoMergeKey()) {
@@ -233,12 +236,10 @@ const applySoon = () => void window.setTimeout(() => void applyPreparedAutomatic
 
 /** The writer has left the text that a merge waits to change. */
 export function handleSourceEditorFocusChange(isFocused: boolean): void {
-  if (isFocused || !state.remoteSyncPreparedMerge) return;
-  state.remoteSyncAutoMergeDeferredKey = '';
-  renderGitChangeToolbar();
-  applySoon();
+  if (!isFocused && state.remoteSyncPreparedMerge) applySoon();
 }
 
 export function handleRemoteSyncWindowFocus(): void {
+  noteReturnToPage();
   if (state.remoteSyncPreparedMerge) applySoon();
 }

@@ -2,6 +2,7 @@ import type { RemoteSyncStatus } from '../../../../src/types/git.js';
 import { remoteSyncCheckDue, remoteSyncIntervalMs } from '../../../git-sync-ui.js';
 import { type RemoteAnswer, remoteRecordAfter } from '../../../remote-record.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
+import { noteReturnToPage, untilNothingIsPressed } from '../../core/pressed.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
@@ -60,6 +61,7 @@ export async function loadRemoteSyncStatus(): Promise<void> {
  * of another. The last fetch tells enough: others are asked for news every few minutes only.
  */
 export async function followCheckout(): Promise<void> {
+  await untilNothingIsPressed();
   const { remoteSync, remoteSyncOperation, remoteSyncCheckout } = state;
   if (remoteSyncOperation !== '' || remoteSyncCheckout === currentCheckout()) return;
   if (!remoteSync.ok) {
@@ -75,7 +77,10 @@ export async function followCheckout(): Promise<void> {
   renderGitChangeToolbar();
 }
 
-const check = () => void loadRemoteSyncStatus().catch(() => undefined);
+const check = () =>
+  void untilNothingIsPressed()
+    .then(loadRemoteSyncStatus)
+    .catch(() => undefined);
 
 export function resetRemoteSyncPolling(): void {
   if (state.remoteSyncTimer !== null) clearInterval(state.remoteSyncTimer);
@@ -85,6 +90,7 @@ export function resetRemoteSyncPolling(): void {
 
 /** A page that was out of sight has missed its checks. */
 export function handleRemoteSyncVisibilityChange(): void {
+  noteReturnToPage();
   const { gitRemoteCheckIntervalMinutes: intervalMinutes, lastRemoteSyncAttemptAt } = state;
   const isDue = remoteSyncCheckDue({ intervalMinutes, lastAttemptAt: lastRemoteSyncAttemptAt });
   if (!document.hidden && isDue) check();

@@ -1,0 +1,23 @@
+// A button that is disabled between its press and its click swallows the click. So whatever the page
+// starts by itself waits for the hand.
+import { delay } from './delay.js';
+import { state } from './state.js';
+
+/** The press that brings a window back comes right after the window has it. */
+const PRESS_AFTER_RETURN_MS = 300;
+
+const LOOK_INTERVAL_MS = 50;
+
+export function noteReturnToPage(): void {
+  state.returnedToPageAt = performance.now();
+}
+
+function mayClickFollow(): boolean {
+  const hasJustReturned = performance.now() - state.returnedToPageAt < PRESS_AFTER_RETURN_MS;
+  return hasJustReturned || document.querySelector(':active') !== null;
+}
+
+/** Whoever waits for this looks afterwards whether there is still something to do. */
+export async function untilNothingIsPressed(): Promise<void> {
+  while (mayClickFollow()) await delay(LOOK_INTERVAL_MS);
+}

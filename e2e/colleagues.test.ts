@@ -61,7 +61,7 @@ test('a press publishes while a merge waits for the cursor to leave', async () =
   await ann.page.waitForSelector('#copy-toast:text("Sync complete")');
 
   // The check that comes by itself every few minutes.
-  await bob.publish.evaluate((button) => button.click());
+  await bob.publish.evaluate((button: HTMLElement) => button.click());
   const banner = bob.page.locator('#document-remote-merge-status');
   await eventually(() => banner.textContent()).toBe('Remote update pending');
   await bob.write('plan.md', '# Plan\n\nWe meet on Tuesday.\n');

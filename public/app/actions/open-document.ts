@@ -63,15 +63,16 @@ export type DocumentLoad = 'shown' | 'gone' | 'failed' | 'overtaken';
 
 /** Null when the load was overtaken. */
 async function requestLatestDocument(path: string): Promise<ApiAnswer<DocumentPayload> | null> {
+  const askedAt = performance.now();
   const requestId = beginDocumentNavigation();
   const isLatest = () => requestId === state.documentNavigationRequestId;
-  if (!(await mayLeaveDocument()) || !isLatest()) return null;
+  if (!(await mayLeaveDocument(askedAt)) || !isLatest()) return null;
   const request = requestJson<DocumentPayload>(documentUrl(path));
   const answer = await restUntil(request.catch(noAnswer(t('error.noServer'))));
   if (!answer.ok) return isLatest() ? answer : null;
   if (!isLatest() || answer.data.repo !== state.currentRepo) return null;
   // People type on until the other document is there.
-  return (await mayLeaveDocument()) && isLatest() ? answer : null;
+  return (await mayLeaveDocument(askedAt)) && isLatest() ? answer : null;
 }
 
 /** Tells why a document does not come, and closes the tabs of a file that has gone. */

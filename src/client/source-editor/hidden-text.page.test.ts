@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor } from './testing/editor-page.js';
+import { type EditorPage, openEditor, pressKeys } from './testing/editor-page.js';
 
 const TABLE = '| a |\n| --- |\n| 1 |';
 const DIAGRAM = '```mermaid\nflowchart TD\n```';
@@ -11,21 +11,9 @@ beforeAll(async () => {
   page = await openEditor('');
 });
 
-/** A text with "#" for the block and "^" for the cursor, or for both ends of what is selected. */
+/** "#" stands for the block. */
 async function press(text: string, block: string, keys: string): Promise<string> {
-  const { editor, view } = page;
-  const marked = text.replace('#', block);
-  const ends = [...marked.matchAll(/\^/g)].map(({ index }, before) => index - before);
-  editor.setValue('');
-  editor.setValue(marked.replaceAll('^', ''));
-  view.dispatch({ selection: { anchor: ends[0] ?? 0, head: ends.at(-1) ?? 0 } });
-  editor.focus();
-  await userEvent.keyboard(keys);
-
-  const { from, to, empty } = view.state.selection.main;
-  const after = editor.getValue();
-  const selected = empty ? '^' : `^${after.slice(from, to)}^`;
-  return (after.slice(0, from) + selected + after.slice(to)).replace(block, '#');
+  return (await pressKeys(page, text.replace('#', block), keys)).replace(block, '#');
 }
 
 describe.each([TABLE, DIAGRAM])('beside the preview of %j', (block) => {

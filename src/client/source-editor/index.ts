@@ -8,6 +8,7 @@ import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
+import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { linesBeginWithWords } from './line-words.js';
@@ -38,6 +39,8 @@ import {
 } from './state-fields.js';
 import { loadTexts } from './text-loading.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
+import { marksStayWhole } from './whole-marks.js';
+import { marksGoAroundWords } from './wrapped-selection.js';
 
 export {
   imageLineAttributes,
@@ -123,6 +126,9 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveKeys,
           markersAreKept,
           linesBeginWithWords,
+          hiddenMarksAreNoPlaces,
+          marksStayWhole,
+          marksGoAroundWords,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

@@ -6,6 +6,8 @@ import {
   keymap,
   type MouseSelectionStyle,
 } from '@codemirror/view';
+import { isWritingKey } from './key-owner.js';
+import { previewsAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
 /** To the first word of a line, and from there to its start; a wrapped line is first left row by row. */
@@ -48,6 +50,32 @@ function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle |
   };
 }
 
+/**
+ * Whole lines that are written over keep their first marker, and stay apart from an empty line or a marker
+ * below.
+ */
+function selectWordsOfLines(view: EditorView): void {
+  const { state } = view;
+  const { from, to, empty } = state.selection.main;
+  const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
+  const isWhole = !empty && from <= first.wordsFrom && to === below.line.from;
+  if (!isWhole || first.isLiteral || (to === below.wordsFrom && to < below.line.to)) return;
+  const head = first.wordsFrom + state.sliceDoc(first.wordsFrom, to).trimEnd().length;
+  if (previewsAt(state, head).length > 0) return;
+  view.dispatch({ selection: { anchor: first.wordsFrom, head } });
+}
+
+const linesAreWrittenAnew = Prec.highest(
+  EditorView.domEventHandlers({
+    keydown(event, view) {
+      if (isWritingKey(event)) selectWordsOfLines(view);
+    },
+    paste({ clipboardData }, view) {
+      if (!clipboardData?.getData('text/plain').endsWith('\n')) selectWordsOfLines(view);
+    },
+  }),
+);
+
 const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
   run: goToWords({ isSelecting: false }),
   shift: goToWords({ isSelecting: true }),
@@ -62,4 +90,5 @@ export const linesBeginWithWords: Extension = [
     ]),
   ),
   EditorView.mouseSelectionStyle.of(selectWords),
+  linesAreWrittenAnew,
 ];

@@ -30,8 +30,14 @@ test.each([
 });
 
 test.each([
-  ['> 1. a|', '> 1. a\n>    |'],
-  ['a|', null],
+  ['a| b', 'a  \n|b'],
+  ['> 1. a |b', '> 1. a  \n>    |b'],
+  ['- |a', '- \n  |a'],
+  ['|', '\n|'],
+  ['a |b| c', 'a  \n|c'],
+  ['- ## a|', '- ## a\n- |'],
+  ['## a|', null],
+  ['```\na|\n```', null],
 ])('Shift+Enter in %j: %j', (text, result) => {
   expect(written(text, lineWithin)).toBe(result);
 });

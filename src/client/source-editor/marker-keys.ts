@@ -1,7 +1,7 @@
 import { type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
-import { afterParsing } from './markdown-syntax.js';
+import { afterParsing, continueMarkup } from './markdown-syntax.js';
 import { itemBelow, joinedWords, lineAbove, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from './move-item.js';
 import { whatStandsAt } from './text-structure.js';
@@ -26,15 +26,24 @@ export const enterAtMarker: StateCommand = (target) => {
   return change !== null;
 };
 
-/** Shift+Enter stays in the same item or quote. */
-export const lineWithin: StateCommand = ({ state, dispatch }) => {
-  const { head, empty } = state.selection.main;
-  const { containers, isLiteral } = whatStandsAt(state, head);
-  if (state.readOnly || !empty || isLiteral || containers.length === 0) return false;
-  const insert = `\n${marginAt(state, head)}`;
-  dispatch(
-    state.update(state.replaceSelection(insert), { scrollIntoView: true, userEvent: 'input' }),
-  );
+/** Shift+Enter goes on in the same block, and is published as a line break. */
+export const lineWithin: StateCommand = (target) => {
+  const { state, dispatch } = target;
+  const { ranges, main } = state.selection;
+  if (state.readOnly || ranges.length > 1) return false;
+  const { line, markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
+  const isHeading = markers.some(({ block }) => block.name.includes('Heading'));
+  if (isLiteral || isHeading) return enterAtMarker(target) || continueMarkup(target);
+  const before = state.sliceDoc(wordsFrom, main.from).trimEnd();
+  const behind = state.sliceDoc(main.to, state.doc.lineAt(main.to).to);
+  const from = Math.min(main.from, wordsFrom + before.length);
+  const insert = `${before && '  '}\n${marginAt(state, line.from)}`;
+  const change = {
+    changes: { from, to: main.to + behind.search(/\S|$/), insert },
+    selection: { anchor: from + insert.length },
+    scrollIntoView: true,
+  };
+  dispatch(state.update(change, { userEvent: 'input' }));
   return true;
 };
 

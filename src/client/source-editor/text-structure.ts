@@ -68,7 +68,7 @@ function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
   return state.facet(language)?.parser.parse(before + doc.sliceString(from, doc.line(last).to));
 }
 
-function treeAround(state: EditorState, line: Line): Tree {
+export function treeAround(state: EditorState, line: Line): Tree {
   const tree = grownTree(state, line);
   const inside = withParents(tree.resolveInner(line.from + line.text.search(/\S|$/), 1));
   // Read on after a change, a quote with blanks at the end of its empty lines falls apart.

@@ -1,4 +1,5 @@
 import { EditorView } from '@codemirror/view';
+import { userEvent } from 'vitest/browser';
 import type { SourceEditor, SourceEditorOptions } from '../../../types/source-editor.js';
 import { createSourceEditor } from '../index.js';
 
@@ -64,4 +65,23 @@ export async function openEditor(
   };
   setMode(mode);
   return { editor, view, changes, setMode };
+}
+
+/** What keys make of a text in which "^" is the cursor, or both ends of what is selected. */
+export async function pressKeys(
+  { editor, view }: EditorPage,
+  text: string,
+  keys: string,
+): Promise<string> {
+  const ends = [...text.matchAll(/\^/g)].map(({ index }, before) => index - before);
+  editor.setValue('');
+  editor.setValue(text.replaceAll('^', ''));
+  view.dispatch({ selection: { anchor: ends[0] ?? 0, head: ends.at(-1) ?? 0 } });
+  editor.focus();
+  await userEvent.keyboard(keys);
+
+  const { from, to, empty } = view.state.selection.main;
+  const after = editor.getValue();
+  const selected = empty ? '^' : `^${after.slice(from, to)}^`;
+  return after.slice(0, from) + selected + after.slice(to);
 }

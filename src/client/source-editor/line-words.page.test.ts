@@ -1,0 +1,45 @@
+import { beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type EditorPage, openEditor, pressKeys } from './testing/editor-page.js';
+
+let page: EditorPage;
+
+beforeAll(async () => {
+  page = await openEditor('');
+});
+
+test.each([
+  ['{Home}', '- [ ] a b^', '- [ ] ^a b'],
+  ['{Home}{Home}', '- [ ] a b^', '^- [ ] a b'],
+  ['{Home}{Home}{Home}', '## a^', '## ^a'],
+  ['{Shift>}{Home}{/Shift}x', '> 1. a b^', '> 1. x^'],
+  ['{ArrowRight}x', 'a^\n- b', 'a\n- x^b'],
+  ['{Shift>}{ArrowDown}{/Shift}x', '^a\n- b', 'x^\n- b'],
+  ['{Shift>}{ArrowDown}{/Shift}x', '## ^a\n\nb', '## x^\n\nb'],
+  ['{Shift>}{ArrowDown}{/Shift}{Delete}', '^a\n## b', '^## b'],
+  ['{Shift>}{Home}{/Shift}**', 'a b^', '**^a b^**'],
+  ['`', '^ a^ b', ' `^a^` b'],
+  ['*', 'a^\n^b', 'a*^b'],
+  ['*', 'a ^b', 'a *^b'],
+])('%s in %j: %j', async (keys, text, expected) => {
+  expect(await pressKeys(page, text, keys)).toBe(expected);
+});
+
+test.each([
+  ['behind a link', 1, 'first\nsee [it](a.md)x\n- **b**\nc'],
+  ['on the words of an item', 3, 'first\nsee [it](a.md)\n- x\nc'],
+])('a press %s', async (_name, presses, expected) => {
+  const { editor, view } = page;
+  editor.setValue('first\nsee [it](a.md)\n- **b**\nc');
+  editor.focus();
+  view.dispatch({ selection: { anchor: 0 } });
+  const line = view.dom.querySelectorAll<HTMLElement>('.cm-line')[presses === 1 ? 1 : 2];
+  if (!line) throw new Error('The line is not shown.');
+  const { width, height } = line.getBoundingClientRect();
+  const position = { x: width - 20, y: height / 2 };
+  await (presses === 1
+    ? userEvent.click(line, { position })
+    : userEvent.tripleClick(line, { position }));
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe(expected);
+});

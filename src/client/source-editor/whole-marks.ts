@@ -1,0 +1,146 @@
+import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { TextReplacement } from './editing-aids.js';
+import { isUserChange } from './key-owner.js';
+import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
+
+/** Where the blanks before a place begin. */
+function blanksFrom({ doc }: EditorState, position: number): number {
+  const { from, text } = doc.lineAt(position);
+  return from + text.slice(0, position - from).trimEnd().length;
+}
+
+/** Where the blanks behind a place end. */
+function blanksTo({ doc }: EditorState, position: number): number {
+  const { from, text } = doc.lineAt(position);
+  return position + text.slice(position - from).search(/\S|$/);
+}
+
+/** Whether a change is about marks themselves, as writers make them where they show. */
+function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWords[]): boolean {
+  const marks = touched.flatMap((words) => [
+    { from: words.from, to: words.wordsFrom },
+    { from: words.wordsTo, to: words.to },
+  ]);
+  if (marks.some((mark) => [from, to].some((end) => mark.from < end && end < mark.to))) return true;
+  let end = from;
+  while (end < to && marks.some((mark) => mark.from <= end && end < mark.to)) end += 1;
+  return from < to && end === to;
+}
+
+/** The marks between words that a deletion brings together: without them these are one again. */
+function marksBetween(state: EditorState, { from, to }: TextReplacement): TextReplacement[] {
+  const start = to > state.doc.lineAt(from).to ? blanksFrom(state, from) : from;
+  let [left, right] = [start, to];
+  for (;;) {
+    const one = markedWordsAt(state, left).find((words) => words.to === left);
+    const other = markedWordsAt(state, right).find((words) => words.from === right);
+    if (!one || !other || !haveSameMarks(state, one, other)) break;
+    [left, right] = [one.wordsTo, other.wordsFrom];
+  }
+  return [
+    { from: left, to: start, insert: '' },
+    { from, to: from + right - to, insert: '' },
+  ];
+}
+
+/** The marked words around a change, from the inside out, that do not stay what they are with it. */
+function partedWords(
+  state: EditorState,
+  { from, to, insert }: TextReplacement,
+  isSelected: boolean,
+): { readonly before: readonly MarkedWords[]; readonly behind: readonly MarkedWords[] } {
+  const wordsAround = (position: number) =>
+    markedWordsAt(state, position).filter(
+      ({ wordsFrom, wordsTo }) => wordsFrom <= position && position <= wordsTo,
+    );
+  const [before, behind] = [wordsAround(from), wordsAround(to)];
+  const staysMarked = (one: MarkedWords, other: MarkedWords) => {
+    if (insert.includes('\n') || !haveSameMarks(state, one, other)) return false;
+    if (insert !== '') return true;
+    const words = state.sliceDoc(one.wordsFrom, from) + state.sliceDoc(to, other.wordsTo);
+    // Who empties a link by hand may write another text for its address.
+    if (/^[\s*_~`]*$/.test(words)) return one.isLink && !isSelected;
+    return !isSelected || words === words.trim();
+  };
+  for (;;) {
+    const [one, other] = [before.at(-1), behind.at(-1)];
+    if (!one || !other || !staysMarked(one, other)) return { before, behind };
+    before.pop();
+    behind.pop();
+  }
+}
+
+/**
+ * What a change needs besides, so that no mark loses its other one: words that it parts are marked on both
+ * sides, and where it leaves none, or joins them, the marks go. Counted in the text after the change.
+ */
+export function missingMarks(
+  state: EditorState,
+  change: TextReplacement,
+  { isSelected }: { readonly isSelected: boolean },
+): readonly TextReplacement[] {
+  const { from, to, insert } = change;
+  if (
+    isAboutMarks(
+      change,
+      [from, to].flatMap((end) => markedWordsAt(state, end)),
+    )
+  )
+    return [];
+  const { before, behind } = partedWords(state, change, isSelected);
+  let [left, closing] = [from, ''];
+  for (const words of before) {
+    if (blanksFrom(state, left) <= words.wordsFrom) left = words.from;
+    else closing += marksOf(state, words).closing;
+  }
+  let [right, opening] = [to, ''];
+  for (const words of behind) {
+    if (blanksTo(state, right) >= words.wordsTo) right = words.to;
+    else opening = marksOf(state, words).opening + opening;
+  }
+
+  const end = from + insert.length;
+  // Beside a blank marks mean nothing.
+  const isWord = insert.trim() !== '' && !insert.includes('\n');
+  const closingAt = isWord ? from + insert.trimEnd().length : blanksFrom(state, left);
+  const openingAt = end + blanksTo(state, right) - to;
+  return [
+    { from: left, to: from, insert: '' },
+    { from: closingAt, to: closingAt, insert: closing },
+    { from: end, to: end + right - to, insert: '' },
+    { from: openingAt, to: openingAt, insert: opening },
+    ...(insert === '' && before.length + behind.length === 0 ? marksBetween(state, change) : []),
+  ].filter((mark) => mark.from < mark.to || mark.insert !== '');
+}
+
+const marksAreMended = EditorState.transactionFilter.of((transaction) => {
+  const { startState, changes } = transaction;
+  const isComposed = transaction.isUserEvent('input.type.compose');
+  if (!isUserChange(transaction) || isComposed) return transaction;
+  const isSelected = !startState.selection.main.empty;
+  const missing: TextReplacement[] = [];
+  changes.iterChanges((from, to, fromAfter, _toAfter, inserted) => {
+    if (from === to && inserted.lines === 1) return;
+    const change = { from, to, insert: inserted.toString() };
+    const moved = fromAfter - from;
+    for (const mark of missingMarks(startState, change, { isSelected })) {
+      missing.push({ ...mark, from: mark.from + moved, to: mark.to + moved });
+    }
+  });
+  return missing.length === 0 ? transaction : [transaction, { changes: missing, sequential: true }];
+});
+
+/** Nothing may change beside the letters of an input method, so what they replace goes before them. */
+const marksAreMendedBefore = EditorView.domEventHandlers({
+  keydown({ key }, view) {
+    const { state } = view;
+    const { from, to, empty } = state.selection.main;
+    if (empty || (key !== 'Process' && key !== 'Dead')) return;
+    if (missingMarks(state, { from, to, insert: '' }, { isSelected: true }).length === 0) return;
+    view.dispatch(state.replaceSelection(''), { userEvent: 'input.type' });
+  },
+});
+
+/** Bold words, links and code keep both their marks, whatever is written or deleted across them. */
+export const marksStayWhole: Extension = [marksAreMended, marksAreMendedBefore];

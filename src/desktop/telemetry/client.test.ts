@@ -29,8 +29,9 @@ beforeEach(async () => {
     request.on('data', (chunk) => (body += String(chunk)));
     request.on('end', () => {
       if (status === 0) return;
+      if (request.method === 'GET') return response.end('Please sign in.');
       batches.push(JSON.parse(body).events);
-      response.writeHead(status).end();
+      response.writeHead(status, { location: '/sign-in' }).end();
     });
   });
   intake.listen(0, '127.0.0.1');
@@ -91,33 +92,39 @@ test('a write that was cut off is taken up again', async () => {
   const { state, queue } = telemetry.snapshot() ?? {};
   const checkpoint = JSON.stringify({ schemaVersion: 1, state, queue });
   await writeFile(path.join(folder, 'telemetry-checkpoint.json'), checkpoint);
-  await writeFile(path.join(folder, 'telemetry-state.json'), '{"half":');
+  for (const name of ['telemetry-state.json', 'telemetry-state.json.tmp']) {
+    await writeFile(path.join(folder, name), '{"half":');
+  }
   const next = client();
   await next.initialize();
   expect(next.snapshot()?.state.days['2026-03-05']?.launchCount).toBe(1);
+  expect(await readdir(folder)).toEqual(['telemetry-queue.json', 'telemetry-state.json']);
 });
 
-test('a day is summed up when it is over, and uploads catch up after a failure', async () => {
-  const telemetry = client();
-  await telemetry.initialize();
-  telemetry.recordLaunch();
-  clock += 24 * HOUR;
-  telemetry.recordLaunch();
-  status = 503;
-  expect(await telemetry.flush()).toBe(false);
-  expect(telemetry.snapshot()?.queue.retryAttempt).toBe(1);
-  status = 204;
-  clock += 29_000;
-  expect(await telemetry.flush()).toBe(false);
-  clock += 1000;
-  expect(await telemetry.flush()).toBe(true);
-  expect(names()).toHaveLength(2);
-  expect(names()[1]).toEqual(['tessen.installation.observed', 'tessen.daily.summary']);
-  expect(telemetry.snapshot()).toMatchObject({
-    state: { days: { '2026-03-05': { lastUploadedRevision: 1 } } },
-    queue: { events: [], retryAttempt: 0, nextRetryAt: '' },
-  });
-});
+test.each([503, 302])(
+  'a day is summed up when it is over, and sent after a %d too',
+  async (failure) => {
+    const telemetry = client();
+    await telemetry.initialize();
+    telemetry.recordLaunch();
+    clock += 24 * HOUR;
+    telemetry.recordLaunch();
+    status = failure;
+    expect(await telemetry.flush()).toBe(false);
+    expect(telemetry.snapshot()?.queue.retryAttempt).toBe(1);
+    status = 204;
+    clock += 29_000;
+    expect(await telemetry.flush()).toBe(false);
+    clock += 1000;
+    expect(await telemetry.flush()).toBe(true);
+    expect(names()).toHaveLength(2);
+    expect(names()[1]).toEqual(['tessen.installation.observed', 'tessen.daily.summary']);
+    expect(telemetry.snapshot()).toMatchObject({
+      state: { days: { '2026-03-05': { lastUploadedRevision: 1 } } },
+      queue: { events: [], retryAttempt: 0, nextRetryAt: '' },
+    });
+  },
+);
 
 test('a day goes on counting after a flight back over the date line', async () => {
   const telemetry = client();
@@ -166,6 +173,17 @@ test.each<TelemetryClientOptions>([
   expect(await telemetry.initialize()).toBe(false);
   expect([telemetry.enabled, telemetry.recordLaunch()]).toEqual([false, false]);
   expect(await readdir(folder)).toEqual([]);
+});
+
+test('a pass that fails is followed by others', async () => {
+  const telemetry = client();
+  await telemetry.initialize();
+  const beforeQueueDailySummary = vi.fn().mockImplementationOnce(() => {
+    throw new Error('The window is gone.');
+  });
+  const scheduler = createTelemetryUploadScheduler({ telemetry, beforeQueueDailySummary });
+  expect(await scheduler.flushNow()).toBe(false);
+  expect(await scheduler.flushNow()).toBe(true);
 });
 
 test('an intake that never answers costs a quit no more than its time', async () => {

@@ -46,7 +46,6 @@ export interface TelemetryClientOptions {
   readonly platform?: string;
   readonly arch?: string;
   readonly osVersion?: string;
-  readonly deviceName?: string;
   readonly now?: () => Date;
   readonly fetchFn?: typeof fetch;
   readonly checkpointDelayMs?: number;
@@ -118,21 +117,14 @@ export function createTelemetryClient(options: TelemetryClientOptions = {}): Tel
   return app ? createCountingClient(app, options) : SILENT_CLIENT;
 }
 
-/** What a new start means: a first one, another name of the machine, another version. */
-function withStart(
-  store: TelemetryStore,
-  deviceName: string,
-  context: TelemetryContext,
-): TelemetryStore {
-  const { observedAt, lastDeviceName, lastSeenVersion } = store.state;
+/** What a new start means: a first one, or another version. */
+function withStart(store: TelemetryStore, context: TelemetryContext): TelemetryStore {
+  const { observedAt, lastSeenVersion } = store.state;
   const { version } = context.app;
-  const name = deviceName === '' ? {} : { device_name: deviceName };
   let current = store;
-  const observe = (reason: string) =>
-    withUniqueEvent(current, 'tessen.installation.observed', { reason, ...name }, context);
-  if (observedAt === '') current = observe('first_observed');
-  else if (deviceName !== '' && deviceName !== lastDeviceName) {
-    current = observe('device_name_changed');
+  if (observedAt === '') {
+    const properties = { reason: 'first_observed' };
+    current = withUniqueEvent(current, 'tessen.installation.observed', properties, context);
   }
   const update = normalizeUpdateProperties(
     {
@@ -149,7 +141,6 @@ function withStart(
   const state = {
     ...current.state,
     observedAt: observedAt || context.now().toISOString(),
-    lastDeviceName: deviceName,
     lastSeenVersion: version,
   };
   return { ...current, state };
@@ -160,7 +151,6 @@ function createCountingClient(
   {
     userDataDir = '',
     endpoint = '',
-    deviceName = '',
     now = () => new Date(),
     fetchFn = fetch,
     checkpointDelayMs = CHECKPOINT_DELAY_MS,
@@ -232,11 +222,7 @@ function createCountingClient(
   const load = async () => {
     await mkdir(userDataDir, { recursive: true });
     const files = await readStoreFiles(userDataDir);
-    const loaded = withStart(
-      readStore(files.state, files.queue, context),
-      strictTelemetryText(deviceName, 1, 120),
-      context,
-    );
+    const loaded = withStart(readStore(files.state, files.queue, context), context);
     const replayed = pending.reduce((current, change) => change(current) ?? current, loaded);
     pending = [];
     store = withPrunedQueue(withEarlierSummaries(replayed, context), now());

@@ -40,7 +40,11 @@ test.each<[string, object, boolean]>([
   ['with one more key', { ...event, more: 1 }, false],
   ['of another channel', { ...event, app: { ...app, channel: 'beta' } }, false],
   ['from an impossible time zone', { ...event, timezone_offset_minutes: 841 }, false],
-  ['renamed without a name', { ...event, properties: { reason: 'device_name_changed' } }, false],
+  [
+    'one that names the machine',
+    { ...event, properties: { reason: 'first_observed', device_name: 'anns-laptop' } },
+    false,
+  ],
   ['a summary', { ...summary, properties: summaryProperties }, true],
   [
     'a summary of another installation',

@@ -9,14 +9,7 @@ import {
   validLocalDate,
 } from './dates.js';
 import { normalizeUpdateProperties } from './update-properties.js';
-import {
-  type Fields,
-  hasExactKeys,
-  hasOnlyKeys,
-  isOneOf,
-  validTelemetryText,
-  validUuidLike,
-} from './values.js';
+import { type Fields, hasExactKeys, isOneOf, validTelemetryText, validUuidLike } from './values.js';
 
 export const TELEMETRY_SCHEMA_VERSION = 1;
 
@@ -108,14 +101,9 @@ export function validQueuedApp(app: unknown): app is TelemetryAppInfo {
   );
 }
 
-export function validInstallationProperties(properties: Fields): boolean {
-  const { reason, device_name: name } = properties;
-  const isFirst = reason === 'first_observed' && name === undefined;
-  const isNamed = reason === 'first_observed' || reason === 'device_name_changed';
-  return (
-    hasOnlyKeys(properties, ['reason', 'device_name']) &&
-    (isFirst || (isNamed && validTelemetryText(name, 1, 120)))
-  );
+/** An earlier version also told the name of the machine: such an event is not sent any more. */
+function validInstallationProperties(properties: Fields): boolean {
+  return hasExactKeys(properties, ['reason']) && properties.reason === 'first_observed';
 }
 
 function hasValidProperties({

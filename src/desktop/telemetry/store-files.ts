@@ -1,7 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isRecord } from '../../../public/settings-preferences.js';
-import { replaceFile } from '../files.js';
+import { moveWhenFree, writeNewFile } from '../files.js';
 import { TELEMETRY_SCHEMA_VERSION } from './events.js';
 import type { TelemetryStore } from './store.js';
 
@@ -36,12 +36,20 @@ export async function readStoreFiles(
   return { state, queue };
 }
 
+/** A file that a kill left half written is written over: these are written all day. */
+async function replaceStoreFile(file: string, text: string): Promise<void> {
+  const beside = `${file}.tmp`;
+  await rm(beside, { force: true });
+  await writeNewFile(beside, text);
+  await moveWhenFree(beside, file);
+}
+
 export async function writeStoreFiles(
   folder: string,
   { state, queue }: TelemetryStore,
 ): Promise<void> {
   const write = (name: string, content: object) =>
-    replaceFile(path.join(folder, name), `${JSON.stringify(content, null, 2)}\n`);
+    replaceStoreFile(path.join(folder, name), `${JSON.stringify(content, null, 2)}\n`);
   await write(CHECKPOINT_FILE, { schemaVersion: TELEMETRY_SCHEMA_VERSION, state, queue });
   await write(QUEUE_FILE, queue);
   await write(STATE_FILE, state);

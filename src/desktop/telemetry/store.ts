@@ -23,7 +23,6 @@ import {
   type Fields,
   nonNegativeInteger,
   readMap,
-  strictTelemetryText,
   validUuidLike,
 } from './values.js';
 
@@ -38,7 +37,8 @@ export interface TelemetryState {
   /** Empty until the installation was told of. */
   readonly observedAt: string;
   readonly lastSeenVersion: string;
-  readonly lastDeviceName: string;
+  /** Always empty: earlier versions kept the name of the machine here. */
+  readonly lastDeviceName: '';
   /** Keys the hashes of repositories, so that nobody else can tell which ones they are. */
   readonly repoSecret: string;
   readonly days: Readonly<Record<string, TelemetryDay>>;
@@ -83,7 +83,7 @@ export function readStore(
       createdAt: validDateString(stored.createdAt) ? stored.createdAt : now.toISOString(),
       observedAt: validDateString(stored.observedAt) ? stored.observedAt : '',
       lastSeenVersion: boundedString(stored.lastSeenVersion, 40),
-      lastDeviceName: strictTelemetryText(stored.lastDeviceName, 0, 120),
+      lastDeviceName: '',
       repoSecret: boundedString(stored.repoSecret, 256) || context.randomSecret(),
       days: readMap(stored.days, (day, date) =>
         validLocalDate(date) && isRecord(day) ? readDay(day, date, installId) : undefined,

@@ -38,11 +38,9 @@ export function createTelemetryUploadScheduler({
       return await telemetry.flush({ timeoutMs: uploadTimeoutMs });
     } catch {
       return false;
-    } finally {
-      pass = null;
     }
   };
-  const flushNow = () => (pass ??= runPass());
+  const flushNow = () => (pass ??= runPass().finally(() => (pass = null)));
   const stop = () => {
     timers.forEach(clearTimeout);
     timers = [];

@@ -38,6 +38,8 @@ export async function postTelemetryBatch({
   try {
     const response = await fetchFn(endpoint, {
       method: 'POST',
+      // What it leads to would be asked without the events, and say that all is well.
+      redirect: 'error',
       headers: { 'Content-Type': 'application/json' },
       body: bodyOf(events),
       ...(Number.isFinite(timeLimit) && { signal: AbortSignal.timeout(Math.ceil(timeLimit)) }),

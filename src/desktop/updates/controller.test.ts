@@ -117,6 +117,12 @@ test.each<[Partial<UpdateControllerOptions>, string, string]>([
   [{ isPackaged: false }, 'disabled', 'updates.disabledDevelopmentMode'],
   [{ buildInfo: normalizeBuildInfo({}) }, 'disabled', 'updates.disabledSourceBuild'],
   [{ buildInfo: normalizeBuildInfo({ dev: true }) }, 'disabled', 'updates.disabledDevBuild'],
+  // Built without the team that signs the official app.
+  [
+    { buildInfo: normalizeBuildInfo({ dev: true }), platform: 'darwin' },
+    'disabled',
+    'updates.disabledNoTrack',
+  ],
   [
     { environment: { CORVANE_UPDATE_BASE_URL: 'http://feed.example' } },
     'error',
@@ -126,6 +132,18 @@ test.each<[Partial<UpdateControllerOptions>, string, string]>([
   published = release('3.1.0');
   expect(await controller(options).checkForUpdates({ manual: true })).toBe(result);
   expect([messages, asked]).toEqual([[message], []]);
+});
+
+test('without a network the reason is told', async () => {
+  feed.close();
+  await controller().checkForUpdates({ manual: true });
+  expect(statuses.at(-1)?.detail).toContain('ECONNREFUSED');
+  // What a server with several addresses gives.
+  const cause = new AggregateError([new Error('connect ENETUNREACH')]);
+  const prepareWindowsUpdate = () => Promise.reject(new TypeError('fetch failed', { cause }));
+  const fetchFn = async () => new Response(JSON.stringify(release('3.1.0')));
+  await controller({ fetchFn, prepareWindowsUpdate }).checkForUpdates();
+  expect(statuses.at(-1)?.detail).toBe('connect ENETUNREACH');
 });
 
 test('an update that an earlier run found is asked for again', async () => {

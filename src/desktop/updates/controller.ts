@@ -2,7 +2,6 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import type { Environment } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
-import { errorText } from '../error-text.js';
 import type { MacUpdater } from '../shell/types.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import {
@@ -15,6 +14,7 @@ import { fetchUpdateManifest, macAutoUpdaterFeedUrl, updateManifestIdentityError
 import type { MacUpdateCleanup } from './mac-updater-cache.js';
 import {
   createUpdateReports,
+  failureDetail,
   type LaunchUpdate,
   type PendingUpdate,
   type ReportOptions,
@@ -195,7 +195,7 @@ export function createDesktopUpdateController(
       manifest = await fetchUpdateManifest({ ...feed, fetchFn: options.fetchFn ?? fetch });
     } catch (error) {
       const failure = { error_code: 'network' } as const;
-      return refuse(trigger, 'updates.checkFailed', failure, errorText(error));
+      return refuse(trigger, 'updates.checkFailed', failure, failureDetail(error));
     }
     const invalid = { error_code: 'manifest' } as const;
     const identityError = updateManifestIdentityError(manifest, { releaseTrack, ...feed });

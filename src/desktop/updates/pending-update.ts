@@ -29,6 +29,13 @@ export interface ReportOptions {
   readonly recordUpdateState: (state: UpdateTelemetryState) => Promise<unknown>;
 }
 
+/** Fetch only says that it failed. Why is its cause, or several: one for each address of the server. */
+export function failureDetail(error: unknown): string {
+  const cause = (error instanceof TypeError && error.cause) || error;
+  const reasons: readonly unknown[] = cause instanceof AggregateError ? cause.errors : [cause];
+  return errorText(reasons[0]);
+}
+
 type Failure = Pick<UpdateTelemetryState, 'error_code' | 'stage'>;
 
 export interface UpdateReports {
@@ -85,7 +92,7 @@ export function createUpdateReports(
     async fail(update, key, failure, error) {
       const { version, trigger } = update;
       const manual = trigger === 'manual';
-      const detail = errorText(error);
+      const detail = failureDetail(error);
       update.state = 'error';
       if (failure) {
         void record(trigger, { state: 'failed', to_version: version || null, ...failure });

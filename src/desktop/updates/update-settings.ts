@@ -12,6 +12,7 @@ import {
   updateChannelForBuildInfo,
   type UpdateFeedAddress,
 } from './feed.js';
+import { OFFICIAL_MAC_TEAM_IDENTIFIER } from './mac-app-bundle.js';
 import { isPortableWindowsApp } from './windows-layout.js';
 
 /** What of the program and the machine decides on updates, fixed for a run. */
@@ -42,7 +43,10 @@ export function updateSettings({
   const chosenChannel = isPackaged ? '' : corvaneEnvironmentValue(environment, 'UPDATE_CHANNEL');
 
   const disabledReason = (): string => {
-    if (handoffTarget) return '';
+    if (handoffTarget) {
+      // Without the team no package counts as official: each would be fetched, and none installed.
+      return OFFICIAL_MAC_TEAM_IDENTIFIER === '' ? 'updates.disabledNoTrack' : '';
+    }
     if (buildInfo.dev) return 'updates.disabledDevBuild';
     if (!isOfficialDistribution(buildInfo)) return 'updates.disabledSourceBuild';
     if (trackChannel === '') return 'updates.disabledNoTrack';

@@ -88,6 +88,11 @@ export function readMacAppExecutableName(appPath: string, run = runMacTool): Pro
   return readInfo(appPath, 'CFBundleExecutable', run);
 }
 
+/** Nobody replaces an app that runs. Nothing is wrong then: it will end, and be replaced, another time. */
+export class MacAppRunningError extends Error {
+  override readonly name = 'MacAppRunningError';
+}
+
 export interface MacAppProcessOptions {
   readonly excludedProcessIds?: readonly number[];
   readonly run?: RunTool;
@@ -122,7 +127,7 @@ export async function waitForMacAppProcessesExit(
     if (running.length === 0) return;
     if (performance.now() >= end) {
       const ids = running.join(', ');
-      throw new Error(`Timed out waiting for Corvane App processes to exit: ${ids}`);
+      throw new MacAppRunningError(`Timed out waiting for Corvane App processes to exit: ${ids}`);
     }
     await wait(pollMs);
   }

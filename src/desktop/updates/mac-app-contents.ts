@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, lstat, mkdtemp, rename, stat } from 'node:fs/promises';
+import { access, lstat, mkdtemp, readdir, rename, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import {
@@ -8,6 +8,9 @@ import {
   type RunTool,
   verifySignedMacApp,
 } from './mac-app-bundle.js';
+
+/** Begins the name of new contents that are not whole yet, beside the old ones. */
+const NEXT_CONTENTS = '.tessen-next-';
 
 /** An app that has new contents, but can still get its old ones back. */
 export interface MacContentsReplacement {
@@ -21,6 +24,8 @@ export interface MacContentsReplacementOptions {
   readonly targetAppPath: string;
   readonly expectedVersion: string;
   readonly expectedTeamIdentifier?: string;
+  /** Called once the new contents are there; when it fails, the old ones stay. */
+  readonly beforeReplacing?: () => Promise<void>;
   /** Where the old contents wait. */
   readonly temporaryFolder?: string;
   readonly run?: RunTool;
@@ -49,6 +54,7 @@ export async function beginMacAppContentsReplacement({
   targetAppPath,
   expectedVersion,
   expectedTeamIdentifier,
+  beforeReplacing = async () => undefined,
   temporaryFolder = tmpdir(),
   run = runMacTool,
 }: MacContentsReplacementOptions): Promise<MacContentsReplacement> {
@@ -72,9 +78,13 @@ export async function beginMacAppContentsReplacement({
 
   // Not with this process's own file functions: they take an app's packed code for a folder.
   const remove = (folder: string) => run('/bin/rm', ['-rf', folder]);
+  for (const name of await readdir(target)) {
+    // Left by a copy that was cut short: macOS takes no app for signed that holds more than its contents.
+    if (name.startsWith(NEXT_CONTENTS)) await remove(path.join(target, name));
+  }
   const before = await stat(target);
   const contents = path.join(target, 'Contents');
-  const nextContents = path.join(target, `.tessen-next-${process.pid}-${Date.now()}`);
+  const nextContents = path.join(target, `${NEXT_CONTENTS}${process.pid}-${Date.now()}`);
   const rollbackFolder = await mkdtemp(path.join(temporaryFolder, 'tessen-update-rollback.'));
   const oldContents = path.join(rollbackFolder, 'Contents');
   if ((await stat(rollbackFolder)).dev !== before.dev) {
@@ -109,6 +119,7 @@ export async function beginMacAppContentsReplacement({
 
   try {
     await run('ditto', [path.join(source, 'Contents'), nextContents]);
+    await beforeReplacing();
     await rename(contents, oldContents);
     isOldAway = true;
     await rename(nextContents, contents);

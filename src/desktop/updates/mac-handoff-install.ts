@@ -8,8 +8,10 @@ import {
 import { startDetachedProcess, waitForProcessExit } from '../processes.js';
 import {
   MAC_EXECUTABLE_NAMES,
+  MacAppRunningError,
   readMacAppExecutableName,
   runMacTool,
+  runningMacAppProcessIds,
   type RunTool,
   waitForMacAppProcessesExit,
 } from './mac-app-bundle.js';
@@ -41,7 +43,7 @@ export async function waitForMacProcessExit(
     throw new Error('Invalid macOS development handoff process.');
   }
   if (!(await waitForProcessExit(processId, patience))) {
-    throw new Error('Timed out waiting for the current Corvane process to exit.');
+    throw new MacAppRunningError('Timed out waiting for the current Corvane process to exit.');
   }
 }
 
@@ -66,9 +68,12 @@ export async function launchAndConfirmMacApp(
   const executable = path.join(appPath, 'Contents', 'MacOS', name);
   const app = await startDetachedProcess(executable, args, { env: environment });
   await wait(confirmationMs);
-  if (app.exitCode !== null || app.signalCode !== null) {
-    throw new Error('The internal Corvane App exited before startup confirmation.');
-  }
+  if (app.exitCode === null && app.signalCode === null) return;
+  // Whoever clicked it in the Dock may have been quicker: a second start ends at once, without an error.
+  if (app.exitCode === 0) return;
+  const others = await runningMacAppProcessIds(appPath, { excludedProcessIds: [process.pid], run });
+  if (others.length > 0) return;
+  throw new Error('The internal Corvane App exited before startup confirmation.');
 }
 
 /** Puts the prepared build in the place of the installed app; a failure brings everything back. */
@@ -81,32 +86,38 @@ export async function installPreparedMacDevelopmentHandoff({
   exitPatience = EXIT_PATIENCE,
 }: HandoffInstallation): Promise<void> {
   const { handoff, sourceAppPath, targetAppPath, userDataDir, launchArgs } = ready;
+  const processes = { excludedProcessIds: [process.pid], run };
   /** Latest first. */
-  const undo: (() => Promise<unknown>)[] = [() => launchApp(targetAppPath, launchArgs)];
+  const undo: (() => Promise<unknown>)[] = [];
   try {
     await waitForMacProcessExit(waitForProcessId, exitPatience);
-    await waitForMacAppProcessesExit(targetAppPath, { excludedProcessIds: [process.pid], run });
-
-    const { prepared, ...consent } = await prepareDesktopDevelopmentHandoffInstallation({
-      userDataDir,
-      handoff,
-    });
-    if (!prepared) throw new Error('Development handoff installation was not prepared.');
-    undo.unshift(() =>
-      restoreDesktopDevelopmentHandoffInstallation({ ...consent, userDataDir, handoff }),
-    );
+    await waitForMacAppProcessesExit(targetAppPath, processes);
 
     const replacement = await beginMacAppContentsReplacement({
       sourceAppPath,
       targetAppPath,
       expectedVersion: handoff.version,
       run,
+      async beforeReplacing() {
+        // The copy took long enough for somebody to start the app again.
+        await waitForMacAppProcessesExit(targetAppPath, { ...processes, timeoutMs: 0 });
+        const { prepared, ...consent } = await prepareDesktopDevelopmentHandoffInstallation({
+          userDataDir,
+          handoff,
+        });
+        if (!prepared) throw new Error('Development handoff installation was not prepared.');
+        undo.unshift(() =>
+          restoreDesktopDevelopmentHandoffInstallation({ ...consent, userDataDir, handoff }),
+        );
+      },
     });
     undo.unshift(replacement.rollback);
     await launchApp(targetAppPath, launchArgs);
     await replacement.commit();
   } catch (error) {
+    if (error instanceof MacAppRunningError) throw error;
     // The old app starts again. Were the build still ready, each quit would only repeat this.
+    undo.push(() => launchApp(targetAppPath, launchArgs));
     await rm(readyFile, { force: true }).catch(() => undefined);
     for (const step of undo) await step().catch(() => undefined);
     throw error;

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -27,7 +28,10 @@ const identity = { version: '3.0.2', buildId: 'b42', commit: 'abcdef1' };
 const feed = { releaseTrack: 'internal', channel: 'internal-stable', platform: 'darwin-universal' };
 
 let folder = '';
+/** What the system lists of the app's processes. */
+let processes = '';
 beforeEach(async () => {
+  processes = '';
   folder = await mkdtemp(path.join(tmpdir(), 'corvane-handoff-'));
   onTestFinished(() => rm(folder, { recursive: true }));
 });
@@ -63,6 +67,8 @@ const macTools: RunTool = async (program, args) => {
   const last = args.at(-1) ?? '';
   switch (path.basename(program)) {
     case 'codesign': {
+      const others = (await readdir(last)).filter((name) => name !== 'Contents');
+      if (others.length > 0) throw new Error('unsealed contents present in the bundle root');
       const team = await readFile(path.join(last, 'Contents/team'), 'utf8');
       const requirement = args[args.indexOf('-R') + 1] ?? '';
       if (args[0] !== '--verify')
@@ -82,7 +88,7 @@ const macTools: RunTool = async (program, args) => {
       return answer('');
     }
     case 'ps':
-      return answer('');
+      return answer(processes);
     default:
       return runMacTool(program, args);
   }
@@ -120,6 +126,9 @@ async function install(readyFile: string, run: RunTool) {
       launchAndConfirmMacApp(appPath, { args, environment: process.env, run, confirmationMs: 100 }),
   });
 }
+
+const installedInfo = ({ targetAppPath }: { readonly targetAppPath: string }) =>
+  readFile(path.join(targetAppPath, 'Contents/Info.plist'), 'utf8');
 
 const started = async () =>
   (await readFile(path.join(folder, 'started'), 'utf8')).trim().split('\n');
@@ -159,11 +168,71 @@ test('whatever fails, one whole version is there and has been started', async ()
     const version = isInstalled ? '3.0.2' : '3.0.1';
     expect((await started()).at(-1)).toContain(version);
     expect(await readdir(targetAppPath)).toEqual(['Contents']);
-    const info = await readFile(path.join(targetAppPath, 'Contents/Info.plist'), 'utf8');
-    expect(info).toContain(version);
+    expect(await installedInfo(handoff)).toContain(version);
     const { developmentHandoff } = await readDesktopConfig(handoff);
     expect(developmentHandoff === undefined).toBe(isInstalled);
   }
+});
+
+test.each<[string, (program: string, target: boolean) => boolean]>([
+  ['while it copies', (program) => program === 'ditto'],
+  ['before it looks at the new contents', (program, target) => program === 'codesign' && target],
+  ['before it deletes the old ones', (program) => program === '/bin/rm'],
+])(
+  'killed %s, the installer leaves a whole version, and the next ends the job',
+  async (_, isLast) => {
+    const handoff = await useHandoff();
+    const { targetAppPath } = handoff;
+    const { readyFile } = await prepareMacDevelopmentHandoffUpdate(handoff);
+    await new Promise<void>((kill, reject) => {
+      const run: RunTool = async (program, args) => {
+        const answer = await macTools(program, args);
+        if (!isLast(program, args.at(-1) === targetAppPath)) return answer;
+        kill();
+        return new Promise(() => undefined);
+      };
+      install(readyFile, run).catch(reject);
+    });
+    expect(await installedInfo(handoff)).toMatch(/3\.0\.[12]/);
+
+    await saveDesktopDevelopmentHandoff(handoff);
+    await install((await prepareMacDevelopmentHandoffUpdate(handoff)).readyFile, macTools);
+    expect(handoff.countDownloads()).toBe(1);
+    expect(await installedInfo(handoff)).toContain('3.0.2');
+    expect(await readdir(targetAppPath)).toEqual(['Contents']);
+  },
+);
+
+test.each([
+  ['while it is copied', 'ditto', '3.0.1'],
+  ['once it is in place', 'codesign', '3.0.2'],
+])('an app that the user starts %s goes on running', async (_, tool, version) => {
+  const handoff = await useHandoff({ script: 'exit 3' });
+  const { targetAppPath } = handoff;
+  const { readyFile } = await prepareMacDevelopmentHandoffUpdate(handoff);
+  const run: RunTool = (program, args) => {
+    if (program === tool && (tool === 'ditto' || args.at(-1) === targetAppPath)) {
+      processes = `  7 ${targetAppPath}/Contents/MacOS/Tessen\n`;
+    }
+    return macTools(program, args);
+  };
+  const isInstalled = await install(readyFile, run).then(
+    () => true,
+    () => false,
+  );
+  expect(isInstalled).toBe(version === '3.0.2');
+  expect(await installedInfo(handoff)).toContain(version);
+  expect(await readdir(targetAppPath)).toEqual(['Contents']);
+  // Else the package waits for the next quit.
+  expect(existsSync(readyFile)).toBe(!isInstalled);
+  const { developmentHandoff } = await readDesktopConfig(handoff);
+  expect(developmentHandoff === undefined).toBe(isInstalled);
+});
+
+test('a build that ends without an error has left the field to another start', async () => {
+  const handoff = await useHandoff({ script: 'exit 0' });
+  await install((await prepareMacDevelopmentHandoffUpdate(handoff)).readyFile, macTools);
+  expect(await installedInfo(handoff)).toContain('3.0.2');
 });
 
 test('a build that ends at once gives way to the old one', async () => {

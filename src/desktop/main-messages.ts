@@ -212,6 +212,20 @@ export const MAIN_MESSAGES = messageCatalog({
       '请退出旧版本，然后再次双击这个新解压文件夹中的 Corvane.exe。',
     ),
   ],
+  'windows.ownFolderTitle': [
+    'Extract the package into a folder of its own',
+    '请将安装包解压到单独的文件夹',
+  ],
+  'windows.ownFolderDetail': [
+    paragraphs(
+      'Corvane.exe lies among other files in {folder}, so nothing was copied.',
+      'Extract the package into a folder of its own, then double-click Corvane.exe there.',
+    ),
+    paragraphs(
+      'Corvane.exe 与其他文件一起位于 {folder} 中，因此没有复制任何内容。',
+      '请将安装包解压到单独的文件夹，然后双击其中的 Corvane.exe。',
+    ),
+  ],
   'windows.prepareFailedTitle': ['Could not prepare Corvane', '无法准备 Corvane'],
   'windows.prepareFailedDetail': [
     paragraphs(

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { win32 } from 'node:path';
+import { moveWhenFree } from '../files.js';
 import type { InstallSystem, StartedApp } from './windows-install-system.js';
 import { isSameWindowsPath, windowsInstalledAppPaths } from './windows-layout.js';
 import { WindowsInstallError } from './windows-install-error.js';
@@ -34,21 +35,27 @@ export function windowsInstallConfirmationPath(
   return isExpected ? file : '';
 }
 
-/** Tells the installation that waits for this start that it worked. */
+/** Notes that this version has started, for later packages, and tells the installation that waits for it. */
 export async function confirmWindowsAppLaunch({
   args,
   localAppData,
-  writeText = writeFile,
+  execPath = process.execPath,
+  system: { move, writeText } = { move: moveWhenFree, writeText: writeFile },
 }: {
   readonly args: readonly string[];
   readonly localAppData: string;
-  readonly writeText?: (file: string, text: string) => Promise<void>;
-}): Promise<boolean> {
+  readonly execPath?: string;
+  readonly system?: Pick<InstallSystem, 'move' | 'writeText'>;
+}): Promise<void> {
+  const { executable, untriedStateFile, stateFile } = windowsInstalledAppPaths({ localAppData });
+  if (localAppData !== '' && isSameWindowsPath(execPath, executable)) {
+    // It is there at the first start alone. Should it stay, the next start tries again.
+    await move(untriedStateFile, stateFile).catch(() => undefined);
+  }
   const file = windowsInstallConfirmationPath(args, { localAppData });
-  if (file === '') return false;
+  if (file === '') return;
   const confirmation = { pid: process.pid, confirmedAt: new Date().toISOString() };
   await writeText(file, `${JSON.stringify(confirmation)}\n`);
-  return true;
 }
 
 export async function waitForWindowsRelaunchConfirmation(

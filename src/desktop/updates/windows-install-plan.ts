@@ -2,6 +2,7 @@ import { win32 } from 'node:path';
 import { isRecord } from '../../../public/settings-preferences.js';
 import { isCorvaneLink } from '../../product-identity.js';
 import { compareAppVersions } from '../../versions.js';
+import { appPutAside } from './windows-app-switch.js';
 import { isInstallConfirmation } from './windows-install-confirmation.js';
 import type { InstallSystem } from './windows-install-system.js';
 import {
@@ -17,7 +18,7 @@ import {
 
 /** What a package does that was started outside the app's fixed place. */
 export interface WindowsInstallPlan {
-  /** The last two only start what is installed: the same version, or a newer one. */
+  /** The last two start what is installed, the same version or a newer one, and replace it only if it ends. */
   readonly status: 'install' | 'update' | 'redirect' | 'outdated';
   readonly version: string;
   readonly processId: number;
@@ -42,16 +43,16 @@ export interface WindowsInstallPlan {
 
 export type WindowsBootstrapPlan = { readonly status: 'current' } | WindowsInstallPlan;
 
-type Reader = Pick<InstallSystem, 'exists' | 'readText'>;
+type Reader = Pick<InstallSystem, 'exists' | 'list' | 'readText'>;
 
 /** Empty where nothing is installed that could start: a package repairs it then. */
 function readWindowsInstalledVersion(
-  { executable, stateFile }: WindowsInstallation,
+  { executable, stateFile, untriedStateFile }: WindowsInstallation,
   { exists, readText }: Reader,
 ): string {
   if (!exists(executable)) return '';
   try {
-    const state: unknown = JSON.parse(readText(stateFile));
+    const state: unknown = JSON.parse(readText(untriedStateFile) || readText(stateFile));
     return isRecord(state) && typeof state['version'] === 'string' ? state['version'] : '';
   } catch {
     return '';
@@ -87,7 +88,8 @@ export function windowsAppBootstrapPlan({
 }: WindowsBootstrapOptions): WindowsBootstrapPlan {
   if (!shouldBootstrapWindowsApp(app)) return { status: 'current' };
   const { legacyInstallations, ...installed } = windowsInstalledAppPaths(app);
-  const isInstalled = system.exists(installed.installRoot);
+  const isInstalled =
+    system.exists(installed.installRoot) || appPutAside(installed, system) !== undefined;
   const legacy = isInstalled
     ? undefined
     : legacyInstallations.find(({ installRoot }) => system.exists(installRoot));

@@ -7,6 +7,8 @@ import { beginState } from '../state.js';
 import type { WindowsInstallPlan } from './windows-install-plan.js';
 import { runWindowsAppInstall } from './windows-install-run.js';
 
+const ENDED_PROCESS = 2 ** 22 + 1;
+
 /** A package whose program is a script, and a place for it. */
 async function usePackage(script: string) {
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-install-'));
@@ -31,6 +33,7 @@ async function usePackage(script: string) {
       installRoot: path.join(home, 'app'),
       executable: path.join(home, 'app/Corvane.exe'),
       stateFile: path.join(home, 'install-state.json'),
+      untriedStateFile: path.join(home, 'app/install-state.json'),
       shortcut: '',
     },
     stagingRoot: path.join(home, 'next'),
@@ -42,23 +45,38 @@ async function usePackage(script: string) {
 
 const operations = (shell: MemoryShell) => shell.calls.map(([operation]) => operation);
 
-test('an installation takes the lock, gives it to the new app, and ends', async () => {
+test('an installation takes the lock, gives it to the new app, and ends, even if its page is silent', async () => {
   const { shell, plan } = await usePackage('echo > "${1#*=}"; sleep 1');
+  shell.answers.load = () => new Promise(() => undefined);
+  shell.answers.run = () => new Promise(() => undefined);
   await runWindowsAppInstall(plan);
   const lock = operations(shell).filter((name) => /lock|exit/i.test(name));
   expect(lock).toEqual(['lockInstance', 'unlockInstance', 'exit']);
   expect(shell.calls.at(-1)).toEqual(['exit', 0]);
-  expect(await readFile(plan.installed.stateFile, 'utf8')).toContain('3.0.2');
+  expect(await readFile(plan.installed.untriedStateFile, 'utf8')).toContain('3.0.2');
   expect(shell.createdWindows[0]?.close()).toBe(false);
 });
 
-test.each([
-  ['the app runs', true, 'Quit the running Corvane first'],
-  ['the new version ends at once', false, 'Corvane could not update.'],
-])('when %s, the user is told and the process fails', async (_, isLocked, text) => {
+test.each<[string, Partial<WindowsInstallPlan>, string]>([
+  ['the app runs', {}, 'Quit the running Corvane first'],
+  ['the new version ends at once', {}, 'Corvane could not update.'],
+  [
+    'the package lies among other files',
+    { sourceRoot: tmpdir() },
+    'Extract the package into a folder of its own',
+  ],
+])('when %s, the user is told and the process fails', async (reason, change, text) => {
   const { shell, plan } = await usePackage('exit 1');
-  shell.answers.lockInstance = () => !isLocked;
-  await runWindowsAppInstall(plan);
+  shell.answers.lockInstance = () => reason !== 'the app runs';
+  await runWindowsAppInstall({ ...plan, ...change });
   expect(JSON.stringify(shell.calls)).toContain(text);
   expect(shell.calls.at(-1)).toEqual(['exit', 1]);
+});
+
+test('an update that finds the app started again waits for the next quit', async () => {
+  const { shell, plan } = await usePackage('exit 1');
+  shell.answers.lockInstance = () => false;
+  await runWindowsAppInstall({ ...plan, status: 'update', waitForPid: ENDED_PROCESS });
+  expect(operations(shell)).not.toContain('errorBox');
+  expect(shell.calls.at(-1)).toEqual(['exit', 0]);
 });

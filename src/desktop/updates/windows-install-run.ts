@@ -1,11 +1,16 @@
 import { textProperty } from '../../server/external-command.js';
 import { errorText } from '../error-text.js';
+import { runInPage } from '../run-in-page.js';
 import { shellPlatform } from '../shell/platform.js';
 import type { ShellWindow } from '../shell/types.js';
 import { htmlDataUrl } from '../start-pages.js';
 import { state } from '../state.js';
 import { APP_NAME, desktopLanguage, desktopText } from '../text.js';
-import { bootstrapWindowsApp, type WindowsInstallProgress } from './windows-install.js';
+import {
+  bootstrapWindowsApp,
+  type InstanceLock,
+  type WindowsInstallProgress,
+} from './windows-install.js';
 import {
   windowsAppBootstrapPlan,
   type WindowsBootstrapPlan,
@@ -46,7 +51,9 @@ async function endWithErrorBox(title: string, text: string): Promise<void> {
   state.shell.exit(1);
 }
 
-function endForRunningApp(): Promise<void> {
+async function endForRunningApp({ waitForPid }: WindowsInstallPlan): Promise<void> {
+  // An update that a quit began stays ready for the next one.
+  if (waitForPid !== undefined) return state.shell.exit(0);
   return endWithErrorBox('windows.quitRunningTitle', desktopText('windows.quitRunningDetail'));
 }
 
@@ -77,20 +84,21 @@ async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow
   // A key could close it, and a Windows that shuts down would end the installation halfway.
   window.onClose(() => false);
   const { version, status: mode } = plan;
-  await window.page.load(
-    htmlDataUrl(windowsInstallProgressHtml({ version, mode, language: desktopLanguage() })),
-  );
-  window.show();
+  const html = windowsInstallProgressHtml({ version, mode, language: desktopLanguage() });
+  const isLoaded = window.page.load(htmlDataUrl(html)).catch(() => false);
+  void isLoaded.then(() => window.destroyed() || window.show());
   window.set({ progress: 0.03 });
+  // Not for the load itself, which nothing ends.
   await window.page.nextPaint();
   return window;
 }
 
 /** Only tells: an installation goes on whatever becomes of its window. */
-async function showProgress(window: ShellWindow, progress: WindowsInstallProgress): Promise<void> {
+function showProgress(window: ShellWindow, progress: WindowsInstallProgress): void {
   if (window.destroyed()) return;
   window.set({ progress: progress.percent / 100 });
-  await window.page.run(showInstallProgressScript(progress)).catch(() => undefined);
+  const show = `() => ${showInstallProgressScript(progress)}`;
+  runInPage(window.page, show).catch(() => undefined);
 }
 
 async function showFailure(
@@ -99,7 +107,7 @@ async function showFailure(
   error: unknown,
 ): Promise<void> {
   const [message = '', detail = ''] = windowsInstallFailureCopy(plan, error);
-  await showProgress(window, {
+  showProgress(window, {
     phase: 'error',
     percent: 100,
     title: desktopText('windows.updateFailedTitle'),
@@ -118,6 +126,21 @@ async function showFailure(
   await state.shell.messageBox(box, owner);
 }
 
+function instanceLock(): InstanceLock {
+  const { shell } = state;
+  let isHeld = false;
+  return {
+    take() {
+      isHeld ||= shell.lockInstance();
+      return isHeld;
+    },
+    release() {
+      if (isHeld) shell.unlockInstance();
+      isHeld = false;
+    },
+  };
+}
+
 /** Installs, or starts what is installed, and ends the process. */
 export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan): Promise<void> {
   const { shell } = state;
@@ -128,27 +151,30 @@ export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan
   }
 
   // Before anything else: no other start may come in between.
-  const needsLock = windowsBootstrapNeedsExclusiveLock(plan);
-  let hasLock = needsLock && shell.lockInstance();
+  const lock = instanceLock();
+  const mayRun = !windowsBootstrapNeedsExclusiveLock(plan) || lock.take();
   await shell.ready();
-  if (needsLock && !hasLock) return endForRunningApp();
+  if (!mayRun) return endForRunningApp(plan);
 
   const window = await openProgressWindow(plan);
   try {
     await bootstrapWindowsApp({
       plan,
       system: installSystem(shell.files),
+      lock,
       language: desktopLanguage(),
       onProgress: (progress) => showProgress(window, progress),
-      takeLock() {
-        hasLock ||= shell.lockInstance();
-        return hasLock;
-      },
-      beforeRelaunch: () => shell.unlockInstance(),
     });
     shell.exit(0);
   } catch (error) {
-    if (textProperty(error, 'code') === 'WINDOWS_INSTALL_APP_RUNNING') return endForRunningApp();
+    // Whoever reads what failed may start the app meanwhile.
+    lock.release();
+    const code = textProperty(error, 'code');
+    if (code === 'WINDOWS_INSTALL_APP_RUNNING') return endForRunningApp(plan);
+    if (code === 'WINDOWS_INSTALL_AMONG_USER_FILES') {
+      const text = desktopText('windows.ownFolderDetail', { folder: plan.sourceRoot });
+      return endWithErrorBox('windows.ownFolderTitle', text);
+    }
     await showFailure(window, plan, error);
     shell.exit(1);
   }

@@ -16,6 +16,8 @@ export interface StartedApp {
 /** All that an installation does to the machine. */
 export interface InstallSystem {
   readonly exists: (file: string) => boolean;
+  /** The names in a folder; none where there is no folder. */
+  readonly list: (folder: string) => readonly string[];
   /** Empty when the file cannot be read. */
   readonly readText: (file: string) => string;
   readonly writeText: (file: string, text: string) => Promise<void>;
@@ -36,6 +38,7 @@ export function installSystem(files: typeof fs): InstallSystem {
   const { promises } = files;
   return {
     exists: files.existsSync,
+    list: (folder) => (files.existsSync(folder) ? files.readdirSync(folder) : []),
     readText(file) {
       try {
         return files.readFileSync(file, 'utf8');

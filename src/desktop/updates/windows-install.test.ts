@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOCAL_APP_DATA, useWindowsMachine } from './testing/windows-machine.js';
+import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/windows-machine.js';
 import { bootstrapWindowsApp, type WindowsInstallProgress } from './windows-install.js';
 import {
   windowsAppBootstrapPlan,
@@ -13,9 +13,10 @@ import { cleanupLegacyWindowsInstallationAfterRename } from './windows-upkeep.js
 const HOME = `${LOCAL_APP_DATA}\\Corvane`;
 const APP = `${HOME}\\app`;
 const PACKAGE = `${HOME}\\updates\\3.0.2\\extracted`;
+const OLDER_PACKAGE = 'C:\\Users\\Ann\\Desktop\\Corvane-3.0.1';
 const READY = `${HOME}\\updates\\3.0.2\\ready.json`;
 
-type Machine = Awaited<ReturnType<typeof useWindowsMachine>>;
+type Machine = ReturnType<typeof useWindowsMachine>;
 
 function planOf({ system }: Machine, options: Partial<WindowsBootstrapOptions> = {}) {
   return windowsAppBootstrapPlan({
@@ -45,12 +46,12 @@ function installPlan(machine: Machine, options?: Partial<WindowsBootstrapOptions
 }
 
 /** A machine with an older version and a newer package. */
-async function useUpdate(behaviour?: 'works' | 'ends' | 'hangs'): Promise<Machine> {
-  const machine = await useWindowsMachine();
-  await machine.writeApp(APP, '3.0.1');
-  await machine.write(`${HOME}\\install-state.json`, '{"version":"3.0.1"}');
-  await machine.writeApp(PACKAGE, '3.0.2', behaviour);
-  await machine.write(READY, '{}');
+function useUpdate(behaviour?: AppBehaviour): Machine {
+  const machine = useWindowsMachine();
+  machine.writeApp(APP, '3.0.1');
+  machine.write(`${HOME}\\install-state.json`, '{"version":"3.0.1"}');
+  machine.writeApp(PACKAGE, '3.0.2', behaviour);
+  machine.write(READY, '{}');
   return machine;
 }
 
@@ -64,29 +65,25 @@ test.each<[string, string, string, Partial<WindowsBootstrapOptions>]>([
   ['an older package', '3.1.0', 'outdated', {}],
   ['a package beside unknown files', '', 'update', {}],
 ])('started from %s beside version "%s" the app is "%s"', async (_, installed, status, options) => {
-  const machine = await useWindowsMachine();
-  await machine.writeApp(APP, installed);
-  await machine.write(`${HOME}\\install-state.json`, JSON.stringify({ version: installed }));
+  const machine = useWindowsMachine();
+  machine.writeApp(APP, installed);
+  machine.write(`${HOME}\\install-state.json`, JSON.stringify({ version: installed }));
   expect(planOf(machine, options).status).toBe(status);
 });
 
 test('an installation without its program is repaired', async () => {
-  const machine = await useWindowsMachine();
-  await machine.write(`${APP}\\resources\\app.asar`, '3.0.2');
-  await machine.write(`${HOME}\\install-state.json`, '{"version":"3.0.2"}');
+  const machine = useWindowsMachine();
+  machine.write(`${APP}\\resources\\app.asar`, '3.0.2');
+  machine.write(`${HOME}\\install-state.json`, '{"version":"3.0.2"}');
   expect(planOf(machine)).toMatchObject({ status: 'update', installedVersion: '' });
 });
 
 test('an update waits for the old app, replaces it and starts', async () => {
-  const machine = await useUpdate();
+  const machine = useUpdate();
   const seen: WindowsInstallProgress[] = [];
   const plan = installPlan(machine);
   expect(windowsBootstrapNeedsExclusiveLock(plan)).toBe(false);
-  await bootstrapWindowsApp({
-    plan,
-    system: machine.system,
-    onProgress: async (progress) => seen.push(progress),
-  });
+  await bootstrapWindowsApp({ ...machine, plan, onProgress: (progress) => seen.push(progress) });
   expect(seen.map(({ phase, percent }) => `${phase} ${percent}`)).toEqual([
     'waiting 5',
     'copying 12',
@@ -98,33 +95,32 @@ test('an update waits for the old app, replaces it and starts', async () => {
   expect(machine.started).toEqual([
     `3.0.2 --corvane-install-confirm=${plan.confirmFile} --repo C:\\notes`,
   ]);
-  expect(await machine.wholeVersion(APP)).toBe('3.0.2');
-  expect(await machine.read(`${HOME}\\install-state.json`)).toContain('"version": "3.0.2"');
+  expect(machine.wholeVersion(APP)).toBe('3.0.2');
+  expect(machine.read(`${HOME}\\install-state.json`)).toContain('"version": "3.0.2"');
   for (const rest of [plan.stagingRoot, plan.previousRoot, plan.confirmFile]) {
     expect(machine.system.exists(rest)).toBe(false);
   }
 });
 
 test.each(['ends', 'hangs'] as const)('a version that %s gives way to the old one', async (how) => {
-  const machine = await useUpdate(how);
-  const installing = bootstrapWindowsApp({ plan: installPlan(machine), system: machine.system });
+  const machine = useUpdate(how);
+  const installing = bootstrapWindowsApp({ ...machine, plan: installPlan(machine) });
   await expect(installing).rejects.toThrow(how === 'ends' ? 'exited before' : 'Timed out');
-  expect(await machine.wholeVersion(APP)).toBe('3.0.1');
-  expect(await machine.read(`${HOME}\\install-state.json`)).toContain('3.0.1');
+  expect(machine.wholeVersion(APP)).toBe('3.0.1');
+  expect(machine.read(`${HOME}\\install-state.json`)).toContain('3.0.1');
   // The package is fetched again, instead of tried again.
   expect(machine.system.exists(READY)).toBe(false);
 });
 
-/** Counts what changes the machine. */
-function interrupted(
-  system: InstallSystem,
-  perform: (step: number, work: () => Promise<void>) => Promise<void>,
-): InstallSystem {
+/** Asks before each step that changes the machine. */
+function interrupted(system: InstallSystem, beforeStep: (step: number) => void): InstallSystem {
   let step = 0;
   const counted =
-    <Args extends readonly string[]>(work: (...args: Args) => Promise<void>) =>
-    (...args: Args) =>
-      perform((step += 1), () => work(...args));
+    <Args extends readonly unknown[], Result>(work: (...args: Args) => Promise<Result>) =>
+    async (...args: Args) => {
+      beforeStep((step += 1));
+      return work(...args);
+    };
   return {
     ...system,
     writeText: counted(system.writeText),
@@ -132,11 +128,16 @@ function interrupted(
     copyFolder: counted(system.copyFolder),
     move: counted(system.move),
     remove: counted(system.remove),
+    start: counted(system.start),
   };
 }
 
-async function tryUpdate(plan: WindowsInstallPlan, system: InstallSystem): Promise<boolean> {
-  return bootstrapWindowsApp({ plan, system }).then(
+async function install(
+  machine: Machine,
+  plan: WindowsInstallPlan,
+  system = machine.system,
+): Promise<boolean> {
+  return bootstrapWindowsApp({ ...machine, plan, system }).then(
     () => true,
     () => false,
   );
@@ -145,86 +146,147 @@ async function tryUpdate(plan: WindowsInstallPlan, system: InstallSystem): Promi
 test('whichever step fails, one whole version is in place', async () => {
   let isUndisturbed = false;
   for (let failing = 1; !isUndisturbed; failing += 1) {
-    const machine = await useUpdate();
+    const machine = useUpdate();
     isUndisturbed = true;
-    const system = interrupted(machine.system, async (step, work) => {
-      if (step !== failing) return work();
+    const system = interrupted(machine.system, (step) => {
+      if (step !== failing) return;
       isUndisturbed = false;
       throw new Error('EBUSY');
     });
-    const isInstalled = await tryUpdate(installPlan(machine), system);
-    expect(await machine.wholeVersion(APP), `step ${failing}`).toBe(
-      isInstalled ? '3.0.2' : '3.0.1',
-    );
+    const isInstalled = await install(machine, installPlan(machine), system);
+    expect(machine.wholeVersion(APP), `step ${failing}`).toBe(isInstalled ? '3.0.2' : '3.0.1');
   }
 });
 
-test('wherever the machine stops, one whole version is left, and the package ends the job', async () => {
-  let isUndisturbed = false;
-  for (let last = 0; !isUndisturbed; last += 1) {
-    const machine = await useUpdate();
-    isUndisturbed = true;
-    const system = interrupted(machine.system, async (step, work) => {
-      if (step <= last) return work();
-      isUndisturbed = false;
-      throw new Error('The machine is off.');
-    });
-    const plan = installPlan(machine);
-    await tryUpdate(plan, system);
-    const left = async () =>
-      (await machine.wholeVersion(APP)) || (await machine.wholeVersion(plan.previousRoot));
-    expect(await left(), `after step ${last}`).not.toBe('');
+test.each(['works', 'ends', 'hangs'] as const)(
+  'wherever the machine stops on the way to a version that %s, a package brings one that works',
+  async (behaviour) => {
+    const works = behaviour === 'works';
+    let isUndisturbed = false;
+    for (let last = 0; !isUndisturbed; last += 1) {
+      const machine = useUpdate(behaviour);
+      isUndisturbed = true;
+      const system = interrupted(machine.system, (step) => {
+        if (step <= last) return;
+        isUndisturbed = false;
+        throw new Error('The machine is off.');
+      });
+      const plan = installPlan(machine);
+      await install(machine, plan, system);
+      machine.end();
+      const starts = (folder: string) =>
+        machine.wholeVersion(folder) !== '' &&
+        machine.read(`${folder}\\Corvane.exe`).endsWith('works');
+      expect([APP, plan.previousRoot].some(starts), `after step ${last}`).toBe(true);
 
-    // Windows gives the numbers of its processes again.
-    const copyFolder = () => Promise.reject(new Error('The disk is full.'));
-    await tryUpdate(installPlan(machine), { ...machine.system, copyFolder });
-    expect(await left(), `after step ${last}, and another failure`).not.toBe('');
+      // Windows gives the numbers of its processes again.
+      const copyFolder = () => Promise.reject(new Error('The disk is full.'));
+      await install(machine, installPlan(machine), { ...machine.system, copyFolder });
+      machine.end();
+      expect(starts(APP), `after step ${last}, on a full disk`).toBe(true);
 
-    const again = installPlan(machine, { processId: 100 });
-    expect(await tryUpdate(again, machine.system)).toBe(true);
-    expect(await machine.wholeVersion(APP)).toBe('3.0.2');
-  }
+      const newest = machine.wholeVersion(APP);
+      machine.writeApp(OLDER_PACKAGE, '3.0.1');
+      const execPath = `${OLDER_PACKAGE}\\Corvane.exe`;
+      const older = installPlan(machine, { execPath, version: '3.0.1', processId: 100 });
+      expect(await install(machine, older)).toBe(true);
+      machine.end();
+      expect(machine.wholeVersion(APP)).toBe(newest);
+
+      expect(await install(machine, installPlan(machine, { processId: 101 }))).toBe(works);
+      expect(machine.wholeVersion(APP)).toBe(works ? '3.0.2' : '3.0.1');
+    }
+  },
+);
+
+test.each<[string, string, AppBehaviour | 'runs' | 'lacks files', string]>([
+  ['the same version', '3.0.2', 'works', '3.0.2'],
+  ['the same version', '3.0.2', 'lacks files', '3.0.2'],
+  ['a newer one', '3.1.0', 'works', '3.1.0'],
+  ['a newer one', '3.1.0', 'runs', '3.1.0'],
+  ['a newer one that only takes long today', '3.1.0', 'hangs', '3.1.0'],
+  ['a newer one', '3.1.0', 'ends', '3.0.2'],
+])('beside %s, %s, which %s, a package leaves %s', async (_, installed, state, left) => {
+  const machine = useWindowsMachine();
+  const hasBehaviour = state !== 'runs' && state !== 'lacks files';
+  machine.writeApp(APP, installed, hasBehaviour ? state : 'works');
+  machine.write(`${HOME}\\install-state.json`, JSON.stringify({ version: installed }));
+  // An update could not delete it: that one worked all the same.
+  machine.writeApp(`${HOME}\\.previous-5`, '3.0.0');
+  machine.writeApp(PACKAGE, '3.0.2');
+  if (state === 'lacks files') await machine.system.remove(`${APP}\\resources`);
+  if (state === 'runs') await machine.system.start(`${APP}\\Corvane.exe`, []);
+  expect(await install(machine, installPlan(machine))).toBe(true);
+  expect(machine.wholeVersion(APP)).toBe(left);
+});
+
+test('an app that the user starts first is the new version, started', async () => {
+  const machine = useUpdate();
+  const start: InstallSystem['start'] = async (program, args) => {
+    await machine.system.start(program, ['by the user']);
+    return machine.system.start(program, args);
+  };
+  expect(await install(machine, installPlan(machine), { ...machine.system, start })).toBe(true);
+  expect(machine.started[0]).toBe('3.0.2 by the user');
+  expect(machine.read(`${HOME}\\install-state.json`)).toContain('"version": "3.0.2"');
+  expect(machine.wholeVersion(APP)).toBe('3.0.2');
 });
 
 test('a second installer changes nothing while the app runs', async () => {
-  const machine = await useUpdate();
+  const machine = useUpdate();
+  await machine.system.start(`${APP}\\Corvane.exe`, []);
   const plan = installPlan(machine);
-  const installing = bootstrapWindowsApp({ plan, system: machine.system, takeLock: () => false });
+  const installing = bootstrapWindowsApp({ ...machine, plan });
   await expect(installing).rejects.toMatchObject({ code: 'WINDOWS_INSTALL_APP_RUNNING' });
   expect(machine.system.exists(plan.stagingRoot)).toBe(false);
+  expect(machine.system.exists(READY)).toBe(true);
+});
+
+test.each([
+  'C:\\Users\\Ann\\downloads',
+  'C:\\Users\\Ann\\OneDrive\\Desktop',
+  'D:\\Documents\\',
+  'C:\\Users\\Ann',
+  'D:\\',
+])('nothing is copied out of %s', async (folder) => {
+  const machine = useWindowsMachine();
+  const plan = installPlan(machine, { execPath: `${folder}\\Corvane.exe` });
+  const installing = bootstrapWindowsApp({ ...machine, plan });
+  await expect(installing).rejects.toMatchObject({ code: 'WINDOWS_INSTALL_AMONG_USER_FILES' });
+  expect(machine.system.exists(HOME)).toBe(false);
 });
 
 test('an installation under an earlier name is replaced, but no folder that only has the name', async () => {
   for (const isInstallation of [true, false]) {
-    const machine = await useWindowsMachine();
+    const machine = useWindowsMachine();
     const legacy = `${LOCAL_APP_DATA}\\Pallisk`;
-    await machine.write(`${legacy}\\app\\${isInstallation ? 'Pallisk.exe' : 'notes.txt'}`, '');
-    await machine.writeApp(PACKAGE, '3.0.2');
+    machine.write(`${legacy}\\app\\${isInstallation ? 'Pallisk.exe' : 'notes.txt'}`, '');
+    machine.writeApp(PACKAGE, '3.0.2');
     const plan = installPlan(machine);
     expect(plan).toMatchObject({ status: 'update', legacy: { name: 'Pallisk' } });
-    await bootstrapWindowsApp({ plan, system: machine.system });
+    await bootstrapWindowsApp({ ...machine, plan });
     expect(machine.system.exists(legacy)).toBe(!isInstallation);
   }
 });
 
 test('an older package only starts what is installed', async () => {
-  const machine = await useUpdate();
-  await machine.write(`${HOME}\\install-state.json`, '{"version":"3.1.0"}');
+  const machine = useUpdate();
+  machine.write(`${HOME}\\install-state.json`, '{"version":"3.1.0"}');
   const seen: WindowsInstallProgress[] = [];
   await bootstrapWindowsApp({
+    ...machine,
     plan: installPlan(machine),
-    system: machine.system,
-    onProgress: async (progress) => seen.push(progress),
+    onProgress: (progress) => seen.push(progress),
   });
   expect(seen[0]?.message).toContain('A newer Corvane 3.1.0 is already installed.');
-  expect(machine.started).toEqual(['3.0.1 --repo C:\\notes']);
+  expect(machine.started).toEqual([expect.stringMatching(/^3\.0\.1 .* --repo C:\\notes$/)]);
 });
 
 test('the installed app removes what it left under earlier names', async () => {
-  const machine = await useUpdate();
+  const machine = useUpdate();
   const { system } = machine;
-  await machine.write(`${LOCAL_APP_DATA}\\Tessen\\install-state.json`, '{}');
-  await machine.write(`${LOCAL_APP_DATA}\\Pallisk\\notes.txt`, 'of somebody else');
+  machine.write(`${LOCAL_APP_DATA}\\Tessen\\install-state.json`, '{}');
+  machine.write(`${LOCAL_APP_DATA}\\Pallisk\\notes.txt`, 'of somebody else');
   const clean = (execPath: string) =>
     cleanupLegacyWindowsInstallationAfterRename(
       { localAppData: LOCAL_APP_DATA },

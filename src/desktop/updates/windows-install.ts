@@ -4,11 +4,23 @@ import {
   waitForWindowsRelaunchConfirmation,
   WINDOWS_INSTALL_CONFIRM_ARGUMENT,
 } from './windows-install-confirmation.js';
+import {
+  copyPackage,
+  quietly,
+  removeAppsPutAside,
+  rollbackWindowsAppSwitch,
+  switchToNewApp,
+  undoInterruptedSwitch,
+} from './windows-app-switch.js';
 import { WindowsInstallError } from './windows-install-error.js';
 import { WINDOWS_INSTALL_MESSAGES } from './windows-install-messages.js';
 import type { WindowsInstallPlan } from './windows-install-plan.js';
 import type { InstallSystem, StartedApp } from './windows-install-system.js';
-import { isInsideWindowsFolder, type WindowsInstallation } from './windows-layout.js';
+import {
+  isFolderOfUserFiles,
+  isInsideWindowsFolder,
+  type WindowsInstallation,
+} from './windows-layout.js';
 
 export type WindowsInstallPhase =
   | 'redirect'
@@ -31,25 +43,25 @@ export interface WindowsInstallProgress {
   readonly stage: string;
 }
 
+/** Who has it is the one running app; every other start ends at once. */
+export interface InstanceLock {
+  /** False while an app runs. */
+  readonly take: () => boolean;
+  readonly release: () => void;
+}
+
 export interface WindowsInstallOptions {
   readonly plan: WindowsInstallPlan;
   readonly system: InstallSystem;
+  readonly lock: InstanceLock;
   readonly language?: LanguageTag;
-  readonly onProgress?: (progress: WindowsInstallProgress) => Promise<unknown>;
-  /** Keeps every other start of the app out; false when one runs. Asked once an old app has ended. */
-  readonly takeLock?: () => boolean;
-  /** Lets the installed app have the lock. */
-  readonly beforeRelaunch?: () => unknown;
+  /** Nobody waits for whoever shows it. */
+  readonly onProgress?: (progress: WindowsInstallProgress) => void;
   readonly completionDelayMs?: number;
 }
 
-const PREVIOUS_EXECUTABLES = ['Pallisk.exe', 'Tessen.exe'];
 const OLD_APP_PATIENCE = { timeoutMs: 30_000, pollMs: 150 };
 const STOP_PATIENCE = { timeoutMs: 5000, pollMs: 150 };
-
-async function quietly(work: Promise<unknown>): Promise<void> {
-  await work.catch(() => undefined);
-}
 
 async function waitForWindowsProcessExit(
   pid: number,
@@ -61,96 +73,35 @@ async function waitForWindowsProcessExit(
   throw new Error('Timed out waiting for the current Corvane process to exit.');
 }
 
-async function copyPackage(
-  { sourceRoot, installed, stagingRoot, previousRoot }: WindowsInstallPlan,
-  system: InstallSystem,
-): Promise<void> {
-  const copy = `${stagingRoot}.partial`;
-  await system.makeFolder(installed.installParent);
-  for (const rest of [stagingRoot, copy]) await system.remove(rest);
-  // Where no app is in place, an installation that was cut short has left the only one there.
-  if (system.exists(installed.installRoot)) await system.remove(previousRoot);
-  try {
-    await system.copyFolder(sourceRoot, copy);
-    for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(copy, name));
-    // Waits for antivirus programs that look at the new files: later no app would be in place meanwhile.
-    await system.move(copy, stagingRoot);
-  } finally {
-    await quietly(system.remove(copy));
-  }
-}
-
-async function restorePreviousApp(
-  { installed: { installRoot }, previousRoot }: WindowsInstallPlan,
-  system: InstallSystem,
-): Promise<void> {
-  if (!system.exists(previousRoot)) return;
-  try {
-    await system.move(previousRoot, installRoot);
-  } catch (moveError) {
-    try {
-      await system.remove(installRoot);
-      await system.copyFolder(previousRoot, installRoot);
-    } catch (copyError) {
-      throw recoveryRequired(previousRoot, new AggregateError([moveError, copyError]));
-    }
-  }
-}
-
-function recoveryRequired(previousRoot: string, cause: unknown): WindowsInstallError {
-  return new WindowsInstallError(
-    'WINDOWS_INSTALL_RECOVERY_REQUIRED',
-    `Corvane could not restore the previous app automatically. Backup: ${previousRoot}`,
-    { cause },
-  );
-}
-
-async function switchToNewApp(plan: WindowsInstallPlan, system: InstallSystem): Promise<void> {
-  const { installed, stagingRoot, previousRoot } = plan;
-  const { installRoot } = installed;
-  if (system.exists(installRoot)) await system.move(installRoot, previousRoot);
-  try {
-    await system.move(stagingRoot, installRoot);
-  } catch (error) {
-    await restorePreviousApp(plan, system);
-    throw error;
-  }
-}
-
-/** Deleting takes long and can fail: it comes last, when the old app is back in its place. */
-async function rollbackWindowsAppSwitch(
-  plan: WindowsInstallPlan,
-  system: InstallSystem,
-): Promise<void> {
-  const { installed, stagingRoot, previousRoot } = plan;
-  try {
-    await system.move(installed.installRoot, stagingRoot);
-  } catch (error) {
-    // After a first installation there is nothing to bring back, and the next one replaces the rest.
-    if (!system.exists(previousRoot)) return;
-    throw recoveryRequired(previousRoot, error);
-  }
-  await restorePreviousApp(plan, system);
-  await quietly(system.remove(stagingRoot));
-}
-
-async function stopWindowsRelaunchedApp(app: StartedApp, system: InstallSystem): Promise<void> {
-  if (app.pid === undefined) return;
+/** Answers whether it is gone. */
+async function stopWindowsRelaunchedApp(app: StartedApp, system: InstallSystem): Promise<boolean> {
+  // The number of one that has ended may be another process's by now.
+  if (app.pid === undefined || app.hasExited()) return true;
   await system.stop(app.pid);
-  await system.waitForExit(app.pid, STOP_PATIENCE);
+  return system.waitForExit(app.pid, STOP_PATIENCE);
 }
 
-async function persistWindowsInstalledVersion(
-  { version, processId, installed: { stateFile } }: WindowsInstallPlan,
+/** Starts the version in the app's place; fails when it doesn't come up. */
+async function startInstalledApp(
+  { installed, confirmFile, args }: WindowsInstallPlan,
   system: InstallSystem,
+  lock: InstanceLock,
 ): Promise<void> {
-  const beside = `${stateFile}.installing-${processId}`;
-  const state = { version, installedAt: new Date().toISOString() };
+  const hasStartedBefore = !system.exists(installed.untriedStateFile);
+  let app: StartedApp | undefined;
+  lock.release();
   try {
-    await system.writeText(beside, `${JSON.stringify(state, null, 2)}\n`);
-    await system.move(beside, stateFile);
+    const confirm = `${WINDOWS_INSTALL_CONFIRM_ARGUMENT}${confirmFile}`;
+    app = await system.start(installed.executable, [confirm, ...args]);
+    await waitForWindowsRelaunchConfirmation(confirmFile, app, system);
+  } catch (error) {
+    // It is known to start, and only takes long today.
+    if (hasStartedBefore && app?.hasExited() === false) return;
+    const isGone = !app || (await stopWindowsRelaunchedApp(app, system));
+    // Whoever has the lock runs: the user was quicker then, and this start left it the field.
+    if (!isGone || lock.take()) throw error;
   } finally {
-    await quietly(system.remove(beside));
+    await quietly(system.remove(confirmFile));
   }
 }
 
@@ -190,21 +141,6 @@ async function forgetPreparedUpdate(
   await quietly(system.remove(win32.join(updates, version, 'ready.json')));
 }
 
-async function startNewApp(plan: WindowsInstallPlan, system: InstallSystem): Promise<void> {
-  const { installed, confirmFile, args } = plan;
-  let app: StartedApp | undefined;
-  try {
-    const confirm = `${WINDOWS_INSTALL_CONFIRM_ARGUMENT}${confirmFile}`;
-    app = await system.start(installed.executable, [confirm, ...args]);
-    await waitForWindowsRelaunchConfirmation(confirmFile, app, system);
-    await persistWindowsInstalledVersion(plan, system);
-  } catch (error) {
-    if (app) await stopWindowsRelaunchedApp(app, system);
-    await forgetPreparedUpdate(plan, system);
-    throw error;
-  }
-}
-
 function progressTexts({ version, installedVersion }: WindowsInstallPlan, language: LanguageTag) {
   const translate = createTranslator(WINDOWS_INSTALL_MESSAGES, language);
   const withBlank = (text: string) => (text === '' ? '' : ` ${text}`);
@@ -219,20 +155,22 @@ function progressTexts({ version, installedVersion }: WindowsInstallPlan, langua
  * Brings the app to its fixed place and starts it there; resolves when this process may end. Whatever
  * fails, and wherever the machine stops, a whole version is left.
  */
-export async function bootstrapWindowsApp({
-  plan,
-  system,
-  language = 'en',
-  onProgress = async () => undefined,
-  takeLock = () => true,
-  beforeRelaunch = () => undefined,
-  completionDelayMs = 2000,
-}: WindowsInstallOptions): Promise<void> {
-  const { status, installed, args, waitForPid, stagingRoot, previousRoot, confirmFile } = plan;
+export async function bootstrapWindowsApp(options: WindowsInstallOptions): Promise<void> {
+  const {
+    plan,
+    system,
+    lock,
+    language = 'en',
+    onProgress = () => undefined,
+    completionDelayMs = 2000,
+  } = options;
+  const { status, installed, sourceRoot, waitForPid, stagingRoot } = plan;
   const text = progressTexts(plan, language);
+  // The process that had this one's number may have left its own.
+  await system.remove(plan.confirmFile);
 
   if (status === 'redirect' || status === 'outdated') {
-    await onProgress({
+    onProgress({
       phase: status,
       percent: 100,
       title: text(`${status}.title`),
@@ -241,10 +179,16 @@ export async function bootstrapWindowsApp({
       stage: text('stage.fixedLocation'),
     });
     await system.wait(completionDelayMs);
-    await system.start(installed.executable, args);
-    return;
+    try {
+      return await startInstalledApp(plan, system, lock);
+    } catch {
+      return bootstrapWindowsApp({ ...options, plan: { ...plan, status: 'update' } });
+    }
   }
 
+  if (isFolderOfUserFiles(sourceRoot, win32.dirname(installed.installParent))) {
+    throw new WindowsInstallError('WINDOWS_INSTALL_AMONG_USER_FILES', sourceRoot);
+  }
   const report = (phase: 'waiting' | 'copying' | 'switching' | 'starting', percent: number) =>
     onProgress({
       phase,
@@ -255,38 +199,36 @@ export async function bootstrapWindowsApp({
     });
 
   if (waitForPid !== undefined) {
-    await report('waiting', 5);
+    report('waiting', 5);
     await waitForWindowsProcessExit(waitForPid, plan, system);
   }
-  if (!takeLock()) {
+  if (!lock.take()) {
     throw new WindowsInstallError('WINDOWS_INSTALL_APP_RUNNING', 'Another Corvane is running.');
   }
 
   try {
-    await report('copying', 12);
+    report('copying', 12);
+    await quietly(undoInterruptedSwitch(plan, system));
     await copyPackage(plan, system);
-    await report('switching', 76);
+    report('switching', 76);
     await switchToNewApp(plan, system);
   } catch (error) {
     await quietly(system.remove(stagingRoot));
     throw error;
   }
 
+  report('starting', 88);
   try {
-    await report('starting', 88);
-    await system.remove(confirmFile);
-    await beforeRelaunch();
-    await startNewApp(plan, system);
+    await startInstalledApp(plan, system, lock);
   } catch (error) {
+    await forgetPreparedUpdate(plan, system);
     await rollbackWindowsAppSwitch(plan, system);
     throw error;
-  } finally {
-    await quietly(system.remove(confirmFile));
   }
 
   await cleanupLegacyWindowsInstallation(plan, system);
-  await quietly(system.remove(previousRoot));
-  await onProgress({
+  await removeAppsPutAside(plan, system);
+  onProgress({
     phase: 'complete',
     percent: 100,
     title: text(`complete.${status}Title`),

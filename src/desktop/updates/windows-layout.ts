@@ -3,6 +3,7 @@ import type { Environment } from '../../environment.js';
 import { corvaneEnvironmentValue } from '../../environment.js';
 
 export const WINDOWS_EXECUTABLE = 'Corvane.exe';
+export const WINDOWS_INSTALL_STATE = 'install-state.json';
 
 /** An installation of the app under one of its names, in its one fixed place. */
 export interface WindowsInstallation {
@@ -10,8 +11,10 @@ export interface WindowsInstallation {
   readonly installParent: string;
   readonly installRoot: string;
   readonly executable: string;
-  /** Beside the app's folder, so that it outlives every replacement. */
+  /** Names the version that has started. Beside the app's folder, so that it outlives a replacement. */
   readonly stateFile: string;
+  /** The same of a version that has never started: it comes with it, and moves out at the first start. */
+  readonly untriedStateFile: string;
   readonly shortcut: string;
 }
 
@@ -43,7 +46,8 @@ export function windowsInstalledAppPaths({
       installParent,
       installRoot,
       executable: win32.join(installRoot, `${name}.exe`),
-      stateFile: win32.join(installParent, 'install-state.json'),
+      stateFile: win32.join(installParent, WINDOWS_INSTALL_STATE),
+      untriedStateFile: win32.join(installRoot, WINDOWS_INSTALL_STATE),
       shortcut: win32.join(startMenu, `${name}.lnk`),
     };
   };
@@ -63,6 +67,15 @@ export function isSameWindowsPath(one: string, other: string): boolean {
 
 export function isInsideWindowsFolder(file: string, folder: string): boolean {
   return `${normalizeWindowsPath(file)}\\`.startsWith(`${normalizeWindowsPath(folder)}\\`);
+}
+
+const USER_FOLDERS = ['downloads', 'desktop', 'documents'];
+
+/** Whether a package in this folder lies among files of the user: "extract here" makes no folder. */
+export function isFolderOfUserFiles(folder: string, localAppData: string): boolean {
+  const name = win32.basename(win32.resolve(folder)).toLowerCase();
+  const isDrive = name === '';
+  return isDrive || USER_FOLDERS.includes(name) || isInsideWindowsFolder(localAppData, folder);
 }
 
 export function isPortableWindowsApp(environment: Environment): boolean {

@@ -1,63 +1,85 @@
-import * as fs from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { onTestFinished } from 'vitest';
-import { type InstallSystem, installSystem } from '../windows-install-system.js';
+import { win32 } from 'node:path';
+import type { InstanceLock } from '../windows-install.js';
+import { confirmWindowsAppLaunch } from '../windows-install-confirmation.js';
+import type { InstallSystem } from '../windows-install-system.js';
 
 export const LOCAL_APP_DATA = 'C:\\Users\\Ann\\AppData\\Local';
 
 /** How a version of the app behaves once it is started. */
 export type AppBehaviour = 'works' | 'ends' | 'hangs';
 
-/** Windows paths on a real folder, and apps that are a program and its code, both of one version. */
-export async function useWindowsMachine() {
-  const root = await mkdtemp(path.join(tmpdir(), 'corvane-windows-'));
-  onTestFinished(() => rm(root, { recursive: true }));
-  const real = installSystem(fs);
+/**
+ * The files of a Windows machine, and apps that are a program and its code, both of one version. One
+ * of them runs at a time, and nobody moves its folder meanwhile.
+ */
+export function useWindowsMachine() {
+  const files = new Map<string, string>();
   const started: string[] = [];
-  const here = (file: string) => path.join(root, file.replace(/^C:/, '').replaceAll('\\', '/'));
-  const read = (file: string) => readFile(here(file), 'utf8').catch(() => '');
+  let running = '';
+  const end = () => void (running = '');
+  const read = (file: string) => files.get(win32.normalize(file)) ?? '';
+  const write = (file: string, text: string) => void files.set(win32.normalize(file), text);
+  const isIn = (folder: string) => (file: string) =>
+    file === folder || file.startsWith(`${folder}\\`);
+  const allIn = (folder: string) => [...files.keys()].filter(isIn(folder));
+  const remove = (folder: string) => allIn(folder).forEach((file) => files.delete(file));
+  const copy = (from: string, to: string) =>
+    allIn(from).forEach((file) => write(to + file.slice(from.length), read(file)));
+  /** The version of an app all of whose files are there; empty for any other folder. */
+  const wholeVersion = (folder: string) => {
+    const [version = ''] = read(`${folder}\\Corvane.exe`).split(' ');
+    return version === read(`${folder}\\resources\\app.asar`) ? version : '';
+  };
 
   const system: InstallSystem = {
-    exists: (file) => real.exists(here(file)),
-    readText: (file) => real.readText(here(file)),
-    writeText: (file, text) => real.writeText(here(file), text),
-    makeFolder: (folder) => real.makeFolder(here(folder)),
-    copyFolder: (from, to) => real.copyFolder(here(from), here(to)),
-    move: (from, to) => real.move(here(from), here(to)),
-    remove: (file) => real.remove(here(file)),
-    async start(program, args) {
-      const [version = '', behaviour] = (await read(program)).split(' ');
-      started.push([version, ...args].join(' '));
-      const confirm = args.find((argument) => argument.startsWith('--corvane-install-confirm='));
-      if (behaviour === 'works' && confirm) {
-        await real.writeText(here(confirm.slice(confirm.indexOf('=') + 1)), '');
-      }
-      return { pid: 7, hasExited: () => behaviour === 'ends' };
+    exists: (file) => allIn(file).length > 0,
+    list: (folder) => {
+      const names = allIn(folder).map((file) => file.slice(folder.length + 1).split('\\')[0] ?? '');
+      return [...new Set(names)];
     },
-    stop: async () => undefined,
+    readText: read,
+    writeText: async (file, text) => write(file, text),
+    makeFolder: async () => undefined,
+    copyFolder: async (from, to) => copy(from, to),
+    async move(from, to) {
+      if (allIn(from).length === 0) throw new Error(`ENOENT: ${from}`);
+      if (isIn(from)(running) || (!files.has(to) && allIn(to).length > 0)) {
+        throw new Error(`EPERM: ${from} -> ${to}`);
+      }
+      copy(from, to);
+      remove(from);
+    },
+    remove: async (file) => remove(file),
+    async start(program, args) {
+      const [version, behaviour] = read(program).split(' ');
+      started.push([version, ...args].join(' '));
+      const isWhole = wholeVersion(win32.dirname(program)) !== '';
+      const ends = running !== '' || behaviour === 'ends' || !isWhole;
+      if (!ends) running = program;
+      if (!ends && behaviour === 'works') {
+        const localAppData = LOCAL_APP_DATA;
+        await confirmWindowsAppLaunch({ args, localAppData, execPath: program, system });
+      }
+      return { pid: 7, hasExited: () => ends };
+    },
+    stop: async () => end(),
     waitForExit: async () => true,
     wait: async () => undefined,
   };
+  const lock: InstanceLock = { take: () => running === '', release: () => undefined };
 
   return {
     system,
+    lock,
     started,
-    async writeApp(folder: string, version: string, behaviour: AppBehaviour = 'works') {
-      await mkdir(here(`${folder}\\resources`), { recursive: true });
-      await writeFile(here(`${folder}\\Corvane.exe`), `${version} ${behaviour}`);
-      await writeFile(here(`${folder}\\resources\\app.asar`), version);
+    /** Ends the app that runs. */
+    end,
+    writeApp(folder: string, version: string, behaviour: AppBehaviour = 'works') {
+      write(`${folder}\\Corvane.exe`, `${version} ${behaviour}`);
+      write(`${folder}\\resources\\app.asar`, version);
     },
-    async write(file: string, text: string) {
-      await mkdir(path.dirname(here(file)), { recursive: true });
-      await writeFile(here(file), text);
-    },
+    write,
     read,
-    /** The version of an app all of whose files are there; empty for any other folder. */
-    async wholeVersion(folder: string): Promise<string> {
-      const [version] = (await read(`${folder}\\Corvane.exe`)).split(' ');
-      return version === (await read(`${folder}\\resources\\app.asar`)) ? version : '';
-    },
+    wholeVersion,
   };
 }

@@ -1,0 +1,144 @@
+import { win32 } from 'node:path';
+import { WindowsInstallError } from './windows-install-error.js';
+import type { WindowsInstallPlan } from './windows-install-plan.js';
+import type { InstallSystem } from './windows-install-system.js';
+import {
+  WINDOWS_EXECUTABLE,
+  WINDOWS_INSTALL_STATE,
+  type WindowsInstallation,
+} from './windows-layout.js';
+
+// How a version takes the place of another one. A machine can stop anywhere, so the folders alone tell
+// the next package what it finds:
+//
+// in the app's place         it is                         what was put aside is
+// -------------------------  ----------------------------  -----------------------------
+// nothing                    cut short between two moves   the last version that started
+// an app, its state inside   a version that never started  the last version that started
+// an app without one         a version that has started    rubbish
+
+const PREVIOUS_EXECUTABLES = ['Pallisk.exe', 'Tessen.exe'];
+
+export async function quietly(work: Promise<unknown>): Promise<void> {
+  await work.catch(() => undefined);
+}
+
+function foldersPutAside(
+  { installParent }: WindowsInstallation,
+  { list }: Pick<InstallSystem, 'list'>,
+): readonly string[] {
+  const names = list(installParent).filter((name) => /^\.previous-\d+$/.test(name));
+  return names.map((name) => win32.join(installParent, name));
+}
+
+/** Undefined where none waits to come back. What could not be deleted whole is none. */
+export function appPutAside(
+  installed: WindowsInstallation,
+  system: Pick<InstallSystem, 'exists' | 'list'>,
+): string | undefined {
+  const hasStarted =
+    system.exists(installed.installRoot) && !system.exists(installed.untriedStateFile);
+  if (hasStarted) return undefined;
+  return foldersPutAside(installed, system).find((folder) =>
+    system.exists(win32.join(folder, WINDOWS_EXECUTABLE)),
+  );
+}
+
+/** Where an installation was cut short, the last version that started comes back. */
+export async function undoInterruptedSwitch(
+  plan: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  const previousRoot = appPutAside(plan.installed, system);
+  if (previousRoot) await rollbackWindowsAppSwitch({ ...plan, previousRoot }, system);
+}
+
+/** Once the new version has started nobody needs the others. What is held goes another time. */
+export async function removeAppsPutAside(
+  { installed }: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  for (const folder of foldersPutAside(installed, system)) await quietly(system.remove(folder));
+}
+
+/** Makes a whole copy beside the app. */
+export async function copyPackage(
+  { version, sourceRoot, installed, stagingRoot, previousRoot }: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  const copy = `${stagingRoot}.partial`;
+  await system.makeFolder(installed.installParent);
+  for (const rest of [stagingRoot, copy]) await system.remove(rest);
+  // Windows gives the numbers of its processes again.
+  if (!appPutAside(installed, system)) await system.remove(previousRoot);
+  try {
+    await system.copyFolder(sourceRoot, copy);
+    for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(copy, name));
+    const state = { version, installedAt: new Date().toISOString() };
+    await system.writeText(
+      `${copy}/${WINDOWS_INSTALL_STATE}`,
+      `${JSON.stringify(state, null, 2)}\n`,
+    );
+    // Waits for antivirus programs that look at the new files: later no app would be in place meanwhile.
+    await system.move(copy, stagingRoot);
+  } finally {
+    await quietly(system.remove(copy));
+  }
+}
+
+async function restorePreviousApp(
+  { installed: { installRoot }, previousRoot }: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  if (!system.exists(previousRoot)) return;
+  try {
+    await system.move(previousRoot, installRoot);
+  } catch (moveError) {
+    try {
+      await system.remove(installRoot);
+      await system.copyFolder(previousRoot, installRoot);
+    } catch (copyError) {
+      throw recoveryRequired(previousRoot, new AggregateError([moveError, copyError]));
+    }
+  }
+}
+
+function recoveryRequired(previousRoot: string, cause: unknown): WindowsInstallError {
+  return new WindowsInstallError(
+    'WINDOWS_INSTALL_RECOVERY_REQUIRED',
+    `Corvane could not restore the previous app automatically. Backup: ${previousRoot}`,
+    { cause },
+  );
+}
+
+export async function switchToNewApp(
+  plan: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  const { installed, stagingRoot, previousRoot } = plan;
+  const { installRoot } = installed;
+  if (system.exists(installRoot)) await system.move(installRoot, previousRoot);
+  try {
+    await system.move(stagingRoot, installRoot);
+  } catch (error) {
+    await restorePreviousApp(plan, system);
+    throw error;
+  }
+}
+
+/** Deleting takes long and can fail: it comes last, when the old app is back in its place. */
+export async function rollbackWindowsAppSwitch(
+  plan: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  const { installed, stagingRoot, previousRoot } = plan;
+  try {
+    if (system.exists(installed.installRoot)) await system.move(installed.installRoot, stagingRoot);
+  } catch (error) {
+    // After a first installation there is nothing to bring back, and the next one replaces the rest.
+    if (!system.exists(previousRoot)) return;
+    throw recoveryRequired(previousRoot, error);
+  }
+  await restorePreviousApp(plan, system);
+  await quietly(system.remove(stagingRoot));
+}

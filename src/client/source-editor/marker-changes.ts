@@ -1,5 +1,6 @@
-import type { EditorState, TransactionSpec } from '@codemirror/state';
+import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
+import { marginAt } from './block-insertion.js';
 import {
   belongingsAt,
   columnOf,
@@ -12,7 +13,14 @@ import {
   numberOf,
   textColumnOf,
 } from './list-items.js';
-import { isItem, type Marker, type Place, whatStandsAt } from './text-structure.js';
+import {
+  isHeading,
+  isItem,
+  type Marker,
+  type Place,
+  whatStandsAt,
+  withBlanks,
+} from './text-structure.js';
 
 export interface MarkedPlace extends Place {
   /** The innermost one of the line. */
@@ -58,9 +66,9 @@ export function withoutMarker(state: EditorState, place: MarkedPlace): Transacti
   const last = state.doc.lineAt(Math.max(line.to, item?.to ?? 0));
   const margin = line.text.slice(0, from - line.from);
   const isFirstOfLine = !markers.slice(0, -1).some((outer) => isItem(outer.block));
-  const isBelow = isFirstOfLine && (isNested || whole.from < line.from);
+  const isBelow = isFirstOfLine && (isNested || isHeading(block) || whole.from < line.from);
   const above = isBelow && hasText(state, line.number - 1) ? `${margin.trimEnd()}\n` : '';
-  const isAbove = whole.to > last.to && hasText(state, last.number + 1);
+  const isAbove = (isHeading(block) || whole.to > last.to) && hasText(state, last.number + 1);
   return {
     changes: [
       { from: line.from, insert: above },
@@ -79,7 +87,7 @@ export function lineAbove(
   state: EditorState,
   { line, markers, containers }: MarkedPlace,
 ): TransactionSpec {
-  const inner = markers.findLast(({ block }) => !block.name.includes('Heading'));
+  const inner = markers.findLast(({ block }) => !isHeading(block));
   const marks = line.text.slice(0, (inner?.to ?? line.from) - line.from).replace(/\[x\]/i, '[ ]');
   const item = inner && isItem(inner.block) ? inner.block : null;
   const number = item ? numberOf(state, item) : 0;
@@ -101,26 +109,56 @@ function isLoose({ doc }: EditorState, { parent }: SyntaxNode): boolean {
   return !!one && !!other && doc.lineAt(other.from).number > doc.lineAt(one.to).number + 1;
 }
 
+/** The item that an empty line ends, where nothing was written behind a line break or a paragraph. */
+function endedItem(state: EditorState, { number, text, to }: Line): SyntaxNode | undefined {
+  if (number === 1 || text.trim() !== '') return undefined;
+  const above = state.doc.line(number - 1).text;
+  const { containers } = whatStandsAt(state, textEndBefore(state, to));
+  const isEnd = above.trim() === '' || above.endsWith('  ');
+  return containers.findLast(
+    (item) => isEnd && isItem(item) && textColumnOf(state, item) <= columnOf(state, to),
+  );
+}
+
+/** The item whose first words a place is in, also in their further lines. */
+function writtenItem(state: EditorState, position: number): SyntaxNode | null {
+  const { line, containers, isLiteral } = whatStandsAt(state, position);
+  const ended = endedItem(state, line);
+  if (ended) return ended;
+  const item = containers.at(-1);
+  if (!item || !isItem(item) || isLiteral) return null;
+  const { markers } = whatStandsAt(state, markOf(item).from);
+  const isInFirstWords = (markOf(item).nextSibling?.to ?? line.to) >= line.from;
+  const isAlone = markers.filter(({ block }) => isItem(block)).length === 1;
+  return isInFirstWords && isAlone ? item : null;
+}
+
+/** Where the text before a place ends, in its line or one above. */
+function textEndBefore({ doc }: EditorState, position: number): number {
+  let line = doc.lineAt(position);
+  let text = line.text.slice(0, position - line.from);
+  while (/^[\s>]*$/.test(text) && line.number > 1) {
+    line = doc.line(line.number - 1);
+    ({ text } = line);
+  }
+  return line.from + text.trimEnd().length;
+}
+
 /** Ends an item within its words. What stands behind and below goes on in the next one. */
-export function itemBelow(
-  state: EditorState,
-  { line, markers }: MarkedPlace,
-  position: number,
-): TransactionSpec | null {
-  const [marker, ...others] = markers
-    .filter(({ block }) => !block.name.includes('Heading'))
-    .reverse();
-  if (!marker || !isItem(marker.block) || others.some(({ block }) => isItem(block))) return null;
-  const { block: item, from: markerFrom } = marker;
+export function itemBelow(state: EditorState, position: number): TransactionSpec | null {
+  const item = writtenItem(state, position);
+  if (!item) return null;
+  const { from: markFrom } = markOf(item);
   const next = numberAfter(state, item);
-  const margin = line.text.slice(0, markerFrom - line.from);
+  const firstLine = state.doc.lineAt(markFrom);
+  const margin = firstLine.text.slice(0, markFrom - firstLine.from);
   const marks = markerBelow(state, item, next);
   const insert = `${isLoose(state, item) ? `\n${margin.trimEnd()}` : ''}\n${margin}${marks}`;
-  const from = line.from + line.text.slice(0, position - line.from).trimEnd().length;
-  const textColumn = columnOf(state, markerFrom) + marks.replace(/\[ \]\s*$/, '').length;
+  const from = textEndBefore(state, position);
+  const textColumn = columnOf(state, markFrom) + marks.replace(/\[ \]\s*$/, '').length;
   return {
     changes: [
-      { from, to: position, insert },
+      { from, to: withBlanks(state, { from, to: position }).to, insert },
       ...belongingsAt(state, item, (now) => Math.max(now, textColumn)),
       ...countedAnew(state, neighbourOf(item, 'nextSibling'), numberOf(state, item), next),
     ],
@@ -129,27 +167,21 @@ export function itemBelow(
   };
 }
 
-/** Brings the words of the next line to the end of one, and what belongs to them along. */
-export function joinedWords(
-  state: EditorState,
-  { line, containers }: Place,
-): TransactionSpec | null {
-  const next = line.to < state.doc.length ? markedPlace(state, line.to + 1) : null;
-  if (!next) return null;
-  const { block, from } = next.marker;
-  const around = containers.findLast(isItem);
-  const textColumn = around ? textColumnOf(state, around) : columnOf(state, from);
-  const nesting = around ? columnOf(state, markOf(around).from) - columnOf(state, from) : 0;
+/** Goes on in the same quote or item, and apart from the text below a heading. */
+export function lineBelow(state: EditorState, position: number): TransactionSpec | null {
+  const { line, markers, containers, isLiteral } = whatStandsAt(state, position);
+  const isInHeading = markers.some(({ block }) => isHeading(block)) && position < line.to;
+  if (isLiteral || (containers.length === 0 && !isInHeading)) return null;
+  const { from, to } = withBlanks(state, { from: position, to: position });
+  const margin = marginAt(state, position);
+  const gap = isInHeading && hasText(state, line.number + 1) ? `\n${margin.trimEnd()}` : '';
+  const insert = `\n${margin}`;
   return {
     changes: [
-      { from: line.to, to: next.wordsFrom },
-      ...(isItem(block)
-        ? [
-            ...belongingsAt(state, block, (now) => Math.max(textColumn, now + nesting)),
-            ...countedWithout(state, block),
-          ]
-        : []),
+      { from, to, insert },
+      { from: line.to, insert: gap },
     ],
+    selection: { anchor: from + insert.length },
     scrollIntoView: true,
   };
 }

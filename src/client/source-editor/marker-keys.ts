@@ -1,69 +1,97 @@
 import { type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
-import { afterParsing, continueMarkup } from './markdown-syntax.js';
-import { itemBelow, joinedWords, lineAbove, markedPlace, withoutMarker } from './marker-changes.js';
+import { joinedAbove, joinedLines } from './joined-lines.js';
+import { afterParsing } from './markdown-syntax.js';
+import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from './move-item.js';
-import { whatStandsAt } from './text-structure.js';
+import { isHeading, whatStandsAt, withBlanks } from './text-structure.js';
 
 const moveOut = moveItem('outdent');
+
+/** Lets a command write in the place of what is selected, as one change. */
+function overSelection(command: StateCommand): StateCommand {
+  return ({ state, dispatch }) => {
+    if (state.selection.main.empty) return command({ state, dispatch });
+    const emptied = state.update(state.replaceSelection(''), { userEvent: 'input' });
+    return command({
+      state: emptied.state,
+      dispatch: ({ changes, newSelection: selection }) =>
+        dispatch(
+          state.update({
+            changes: emptied.changes.compose(changes),
+            selection,
+            scrollIntoView: true,
+            userEvent: 'input',
+            filter: false,
+          }),
+        ),
+    });
+  };
+}
 
 /**
  * Enter goes on with the next item, ends a list or a quote on its empty line, and before the words of a
  * line makes room above.
  */
-export const enterAtMarker: StateCommand = (target) => {
+export const enterAtMarker: StateCommand = overSelection((target) => {
   const { state, dispatch } = target;
   const { head } = state.selection.main;
-  const place = markedPlace(state);
-  if (!place || head < place.wordsFrom) return false;
-  const { isEmpty, isNested, marker } = place;
-  if (isEmpty && isNested) return moveOut(target);
-  if (isEmpty && marker.block.name.includes('Heading')) return false;
-  const atWords = isEmpty ? withoutMarker : lineAbove;
-  const change = head > place.wordsFrom ? itemBelow(state, place, head) : atWords(state, place);
+  const marked = markedPlace(state);
+  if (marked && head < marked.wordsFrom) return false;
+  if (marked?.isEmpty && marked.isNested) return moveOut(target);
+  if (marked?.isEmpty && isHeading(marked.marker.block)) return false;
+  const atWords = marked?.isEmpty ? withoutMarker : lineAbove;
+  const change =
+    marked?.wordsFrom === head
+      ? atWords(state, marked)
+      : (itemBelow(state, head) ?? lineBelow(state, head));
   if (change) dispatch(state.update(change, { userEvent: 'input' }));
   return change !== null;
-};
+});
 
 /** Shift+Enter goes on in the same block, and is published as a line break. */
 export const lineWithin: StateCommand = (target) => {
   const { state, dispatch } = target;
   const { ranges, main } = state.selection;
   if (state.readOnly || ranges.length > 1) return false;
-  const { line, markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
-  const isHeading = markers.some(({ block }) => block.name.includes('Heading'));
-  if (isLiteral || isHeading) return enterAtMarker(target) || continueMarkup(target);
-  const before = state.sliceDoc(wordsFrom, main.from).trimEnd();
-  const behind = state.sliceDoc(main.to, state.doc.lineAt(main.to).to);
-  const from = Math.min(main.from, wordsFrom + before.length);
-  const insert = `${before && '  '}\n${marginAt(state, line.from)}`;
+  const { markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
+  const isInHeading = markers.some(({ block }) => isHeading(block));
+  if (isLiteral || isInHeading) return enterAtMarker(target);
+  const { from, to } = withBlanks(state, main);
+  const isBehindWords = from > wordsFrom;
+  const insert = `${isBehindWords ? '  ' : ''}\n${marginAt(state, main.from)}`;
+  const start = isBehindWords ? from : main.from;
   const change = {
-    changes: { from, to: main.to + behind.search(/\S|$/), insert },
-    selection: { anchor: from + insert.length },
+    changes: { from: start, to, insert },
+    selection: { anchor: start + insert.length },
     scrollIntoView: true,
   };
   dispatch(state.update(change, { userEvent: 'input' }));
   return true;
 };
 
-/** Backspace before the words of a line takes its marker away. */
+/** Backspace before the words of a line takes its marker away, or joins them to those above. */
 export const backspaceAtMarker: StateCommand = (target) => {
   const { state, dispatch } = target;
-  const place = markedPlace(state);
-  if (place?.wordsFrom !== state.selection.main.head) return false;
-  if (place.isEmpty && place.isNested) return moveOut(target);
-  dispatch(state.update(withoutMarker(state, place), { userEvent: 'delete.backward' }));
-  return true;
+  const { ranges, main } = state.selection;
+  const place = whatStandsAt(state, main.head);
+  if (state.readOnly || ranges.length > 1 || !main.empty || main.head !== place.wordsFrom)
+    return false;
+  const marked = markedPlace(state);
+  if (marked?.isEmpty && marked.isNested) return moveOut(target);
+  const change = joinedAbove(state, place) ?? (marked && withoutMarker(state, marked));
+  if (change) dispatch(state.update(change, { userEvent: 'delete.backward' }));
+  return change !== null;
 };
 
 /** Delete at the end of a line brings up the words of the next one, and not its marker. */
 export const deleteBeforeMarker: StateCommand = ({ state, dispatch }) => {
-  const { head } = state.selection.main;
-  const place = whatStandsAt(state, head);
-  const { line, isLiteral } = place;
-  if (head !== line.to || line.text.trim() === '' || isLiteral) return false;
-  const change = joinedWords(state, place);
+  const { ranges, main } = state.selection;
+  const line = state.doc.lineAt(main.head);
+  const isBehindWords = /^(?: {2,})?$/.test(state.sliceDoc(main.head, line.to));
+  if (state.readOnly || ranges.length > 1 || !main.empty || !isBehindWords) return false;
+  const change = joinedLines(state, line);
   if (change) dispatch(state.update(change, { userEvent: 'delete.forward' }));
   return change !== null;
 };

@@ -36,12 +36,22 @@ function treeUpTo(state: EditorState, position: number): Tree {
   return ensureSyntaxTree(state, position, PARSE_MS) ?? syntaxTree(state);
 }
 
+/** A stretch of a text with the blanks beside it in its lines. */
+export function withBlanks({ doc }: EditorState, { from, to }: TextRange): TextRange {
+  const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
+  return {
+    from: first.from + first.text.slice(0, from - first.from).trimEnd().length,
+    to: to + last.text.slice(to - last.from).search(/\S|$/),
+  };
+}
+
 export function* withParents(start: SyntaxNode): Generator<SyntaxNode> {
   for (let node: SyntaxNode | null = start; node; node = node.parent) yield node;
 }
 
 export const isItem = ({ name }: SyntaxNode): boolean => name === 'ListItem';
 export const isQuote = ({ name }: SyntaxNode): boolean => name === 'Blockquote';
+export const isHeading = ({ name }: SyntaxNode): boolean => name.includes('Heading');
 
 /** The tree up to where the block of a line ends, which only the next block tells. */
 function grownTree(state: EditorState, { to }: Line): Tree {

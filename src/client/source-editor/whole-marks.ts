@@ -3,18 +3,7 @@ import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from './editing-aids.js';
 import { isUserChange } from './key-owner.js';
 import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
-
-/** Where the blanks before a place begin. */
-function blanksFrom({ doc }: EditorState, position: number): number {
-  const { from, text } = doc.lineAt(position);
-  return from + text.slice(0, position - from).trimEnd().length;
-}
-
-/** Where the blanks behind a place end. */
-function blanksTo({ doc }: EditorState, position: number): number {
-  const { from, text } = doc.lineAt(position);
-  return position + text.slice(position - from).search(/\S|$/);
-}
+import { withBlanks } from './text-structure.js';
 
 /** Whether a change is about marks themselves, as writers make them where they show. */
 function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWords[]): boolean {
@@ -29,8 +18,9 @@ function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWor
 }
 
 /** The marks between words that a deletion brings together: without them these are one again. */
-function marksBetween(state: EditorState, { from, to }: TextReplacement): TextReplacement[] {
-  const start = to > state.doc.lineAt(from).to ? blanksFrom(state, from) : from;
+function marksBetween(state: EditorState, change: TextReplacement): TextReplacement[] {
+  const { from, to } = change;
+  const start = to > state.doc.lineAt(from).to ? withBlanks(state, change).from : from;
   let [left, right] = [start, to];
   for (;;) {
     const one = markedWordsAt(state, left).find((words) => words.to === left);
@@ -89,22 +79,23 @@ export function missingMarks(
   )
     return [];
   const { before, behind } = partedWords(state, change, isSelected);
-  let [left, closing] = [from, ''];
+  let [left, right] = [from, to];
+  let [closing, opening] = ['', ''];
   for (const words of before) {
-    if (blanksFrom(state, left) <= words.wordsFrom) left = words.from;
+    if (withBlanks(state, { from: left, to }).from <= words.wordsFrom) left = words.from;
     else closing += marksOf(state, words).closing;
   }
-  let [right, opening] = [to, ''];
   for (const words of behind) {
-    if (blanksTo(state, right) >= words.wordsTo) right = words.to;
+    if (withBlanks(state, { from, to: right }).to >= words.wordsTo) right = words.to;
     else opening = marksOf(state, words).opening + opening;
   }
 
   const end = from + insert.length;
   // Beside a blank marks mean nothing.
   const isWord = insert.trim() !== '' && !insert.includes('\n');
-  const closingAt = isWord ? from + insert.trimEnd().length : blanksFrom(state, left);
-  const openingAt = end + blanksTo(state, right) - to;
+  const beside = withBlanks(state, { from: left, to: right });
+  const closingAt = isWord ? from + insert.trimEnd().length : beside.from;
+  const openingAt = end + beside.to - to;
   return [
     { from: left, to: from, insert: '' },
     { from: closingAt, to: closingAt, insert: closing },

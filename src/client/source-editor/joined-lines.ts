@@ -1,0 +1,65 @@
+import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
+import { belongingsAt, columnOf, countedWithout, markOf, textColumnOf } from './list-items.js';
+import { isHeading, isItem, isQuote, type Place, whatStandsAt } from './text-structure.js';
+
+const isGap = ({ text }: Line): boolean => /^[\s>]*$/.test(text);
+
+/** What belongs to an item goes on doing so when its words come to the end of another line. */
+function belongingsBehind(state: EditorState, { containers }: Place, { markers }: Place) {
+  const marker = markers.at(-1);
+  if (!marker || !isItem(marker.block)) return [];
+  const around = containers.findLast(isItem);
+  const textColumn = around ? textColumnOf(state, around) : columnOf(state, marker.from);
+  const nesting = around ? columnOf(state, markOf(around).from) - columnOf(state, marker.from) : 0;
+  return [
+    ...belongingsAt(state, marker.block, (now) => Math.max(textColumn, now + nesting)),
+    ...countedWithout(state, marker.block),
+  ];
+}
+
+/** Brings the words that a place begins to the end of a line above. */
+function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
+  const published = / {2,}$/.exec(line.text)?.[0] ?? '';
+  const from = line.to - published.length;
+  const marker = place.markers.at(-1);
+  // The words of one paragraph stay apart.
+  const insert = !marker && place.wordsFrom < place.line.to ? ' ' : '';
+  // What stands below a heading is none of its words.
+  const below = place.line.to + 1;
+  const isHeadingAbove = marker && isHeading(marker.block) && below < state.doc.length;
+  const gap = isHeadingAbove && !isGap(state.doc.lineAt(below)) ? '\n' : '';
+  return {
+    changes: [
+      { from, to: place.wordsFrom, insert },
+      ...belongingsBehind(state, whatStandsAt(state, line.to), place),
+      { from: place.line.to, insert: gap },
+    ],
+    selection: { anchor: from + insert.length },
+    scrollIntoView: true,
+  };
+}
+
+/** Brings the words of the line below to the end of one; null where only a line break is between them. */
+export function joinedLines(state: EditorState, line: Line): TransactionSpec | null {
+  if (line.to === state.doc.length || line.text.trim() === '') return null;
+  const below = whatStandsAt(state, line.to + 1);
+  const isPlain = below.wordsFrom === below.line.from && !line.text.endsWith('  ');
+  const isLiteral = below.isLiteral || whatStandsAt(state, line.to).isLiteral;
+  return isPlain || isLiteral ? null : joined(state, line, below);
+}
+
+/** Brings the words that a place begins to those above, where both belong to one paragraph or quote. */
+export function joinedAbove(state: EditorState, place: Place): TransactionSpec | null {
+  const { line, markers, containers } = place;
+  const quote = markers.at(-1)?.block;
+  if (line.number === 1 || (quote && (!isQuote(quote) || quote.from >= line.from))) return null;
+  const next = state.doc.line(line.number - 1);
+  if (!isGap(next)) return joinedLines(state, next);
+  if (!quote) return null;
+  let above = next;
+  while (isGap(above)) above = state.doc.line(above.number - 1);
+  // Without the gap they would belong to what stands above.
+  return whatStandsAt(state, above.to).containers.length > containers.length
+    ? joined(state, above, place)
+    : { changes: { from: next.from, to: line.from }, scrollIntoView: true };
+}

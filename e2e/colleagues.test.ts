@@ -1,3 +1,4 @@
+import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
@@ -47,6 +48,14 @@ async function press({ page }: Person, target: Locator): Promise<void> {
   await page.mouse.up();
 }
 
+async function publishAll(person: Person): Promise<void> {
+  const { page, publish } = person;
+  await page.click('#sidebar-tab-sync');
+  await eventually(() => publish.textContent()).toBe('Sync and publish');
+  await press(person, publish);
+  await eventually(() => publish.textContent()).toBe('Check now');
+}
+
 test('a press publishes while a merge waits for the cursor to leave', async () => {
   const { ann, bob, origin } = await openTwo({
     'README.md': '# Team notes\n',
@@ -56,9 +65,7 @@ test('a press publishes while a merge waits for the cursor to leave', async () =
   await bob.page.locator('.cm-content').press('ArrowDown');
 
   await ann.write('README.md', '# Our notes\n');
-  await eventually(() => ann.publish.textContent()).toBe('Sync and publish');
-  await press(ann, ann.publish);
-  await ann.page.waitForSelector('#copy-toast:text("Sync complete")');
+  await publishAll(ann);
 
   // The check that comes by itself every few minutes.
   await bob.publish.evaluate((button: HTMLElement) => button.click());
@@ -101,4 +108,45 @@ test('what fails late waits for the writer, and takes none of their keys', async
   await eventually(() => git('grep', '--untracked', '-h', 'We met')).toBe(
     'We met, and talked. Again.',
   );
+});
+
+test('a document keeps its writer when a colleague renames or deletes it', async () => {
+  const { ann, bob } = await openTwo({ 'plan.md': '# Plan\n\nMonday.\n', 'README.md': '# Us\n' });
+  const { page, git } = bob;
+  await page.click('#sidebar-tab-all');
+  await page.click('[data-tree-path="plan.md"]');
+  await page.click('#mode-live');
+  await page.click('.cm-line:has-text("Monday.")');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' Bring the numbers.', { delay: 40 });
+  await eventually(() => git('diff')).toContain('numbers');
+
+  await ann.page.click('#sidebar-tab-all');
+  await ann.page.focus('[data-tree-path="plan.md"]');
+  await ann.page.keyboard.press('F2');
+  await ann.page.fill('#app-dialog-input', 'agenda.md');
+  await ann.page.keyboard.press('Enter');
+  await publishAll(ann);
+  await publishAll(bob);
+  await page.waitForSelector('.document-tab.is-active[data-document-tab-path="agenda.md"]');
+  await page.click('.cm-line:has-text("numbers")');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' And the plan.', { delay: 40 });
+  const agenda = () => readFile(path.join(bob.root, 'agenda.md'), 'utf8');
+  await eventually(agenda).toBe('# Plan\n\nMonday. Bring the numbers. And the plan.\n');
+  await publishAll(bob);
+
+  await ann.publish.click();
+  await eventually(() => ann.git('log', '--format=%an', '-1')).toBe('Bob');
+  await rm(path.join(ann.root, 'agenda.md'));
+  await publishAll(ann);
+  await bob.write('README.md', '# All of us\n');
+  await publishAll(bob);
+  const offer = page.locator('text="Save it again"');
+  await offer.waitFor();
+  await page.click('.cm-line:has-text("Monday.")');
+  await page.keyboard.type('Next ');
+  await offer.click();
+  await offer.waitFor({ state: 'hidden' });
+  await eventually(agenda).toContain('Next ');
 });

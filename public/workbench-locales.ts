@@ -788,6 +788,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Your last changes are not saved: another program changed this file.',
     '最近的修改尚未保存：其他程序已更改此文件。',
   ],
+  'unsaved.gone': [
+    '{path} has been deleted or moved. What you write here is not saved.',
+    '{path} 已被删除或移动。你在这里写的内容不会保存。',
+  ],
+  'unsaved.bringBack': ['Save it again', '重新保存'],
   'unsaved.changedHelp': [
     'Choose “Compare versions” above the document first.',
     '请先点击文档上方的“比较版本”。',

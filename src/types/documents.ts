@@ -85,6 +85,8 @@ export interface DocumentWriteRequest {
    * left alone, and the answer is a `DocumentChangedPayload`. Without it the last save wins.
    */
   readonly baseHash?: string;
+  /** Where the file has gone, its writer wants it back, with its folder. */
+  readonly bringsBack?: boolean;
 }
 
 /** Answers with status 409 a save that would have replaced a text its writer never saw. */

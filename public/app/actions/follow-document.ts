@@ -1,11 +1,12 @@
 import type { DocumentStatus } from '../../../src/types/documents.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../core/current-document.js';
-import { applyDocumentStatus } from '../core/edit-right.js';
+import { applyDocumentStatus, canEditCurrentDocument } from '../core/edit-right.js';
 import { apiUrl, isFileMissing, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { followPictures } from '../document/changed-pictures.js';
+import { updateSourceSyncStatus } from '../document/save-status.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
@@ -73,12 +74,20 @@ async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise
 }
 
 /** What the reader sees of a deleted file stays, since it may be all that is left of it. */
-function markDocumentGone(isGone: boolean): void {
+export function markDocumentGone(isGone: boolean): void {
   const path = state.currentDocument?.path ?? '';
   if (isGone === (state.goneFile === path)) return;
   state.goneFile = isGone ? path : '';
-  if (isGone) showCopyToast(t('document.gone', { path }));
+  // Who can write it anew is told as long as they can.
+  if (isGone && !canEditCurrentDocument()) showCopyToast(t('document.gone', { path }));
+  updateSourceSyncStatus();
   renderDocumentTabs();
+}
+
+/** The answer to a merge or a sync tells where files have gone that others gave another name. */
+function mayFilesMove(): boolean {
+  const { remoteSyncOperation, isSharing } = state;
+  return remoteSyncOperation === 'merge' || remoteSyncOperation === 'publish' || isSharing;
 }
 
 async function checkDocumentStatus(): Promise<void> {
@@ -87,7 +96,7 @@ async function checkDocumentStatus(): Promise<void> {
   const url = apiUrl('/api/document-status', { file: request.path });
   const answer = await requestJson<DocumentStatus>(url);
   if (!isCurrentDocumentRequest(request)) return;
-  markDocumentGone(!answer.ok && isFileMissing(answer));
+  if (answer.ok || !mayFilesMove()) markDocumentGone(!answer.ok && isFileMissing(answer));
   if (!answer.ok) return;
   const hasNewDependencies = applyStatus(answer.data);
   if (isMerging()) return;

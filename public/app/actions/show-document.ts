@@ -75,7 +75,6 @@ export function applyDocumentData(
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
-  updateSourceSyncStatus();
   const previousDocument = state.currentDocument;
   if (previousDocument?.path !== documentData.path) closeLiveToolbar();
   state.currentDocument = documentData;
@@ -94,6 +93,7 @@ export function applyDocumentData(
     setMode(savedMode, { persist: false, focus: false });
   }
   enforceCurrentRepoEditCapability();
+  updateSourceSyncStatus();
   updateDocumentActions();
 
   if (replacesHtml) {

@@ -27,8 +27,8 @@ function clearDocument(): void {
   closeDocumentSearch({ restoreFocus: false });
   closeLiveToolbar();
   dropGivenUpText();
-  updateSourceSyncStatus();
   state.currentDocument = null;
+  updateSourceSyncStatus();
   state.documentChangeModel = emptyDocumentChangeModel();
   refreshDocumentChangePresentation();
   showDocumentInEditor();

@@ -22,6 +22,7 @@ export function recordEdit(text: string): void {
           base: { source, sourceHash },
           sentHashes: [],
           isGivenUp: false,
+          bringsBack: false,
           problem: null,
         };
   state.unsavedText = { ...earlier, text, revision: state.sourceRevision, isGivenUp: false };
@@ -49,7 +50,8 @@ export function recordSave(
   source: string,
   { sourceHash }: DocumentWritePayload,
 ): void {
-  amend(saved, { base: { source, sourceHash }, problem: null, sentHashes: [] });
+  const base = { source, sourceHash };
+  amend(saved, { base, problem: null, sentHashes: [], bringsBack: false });
   if (state.unsavedText?.revision === saved.revision) state.unsavedText = null;
   const { currentDocument } = state;
   if (currentDocument?.path === saved.path) {
@@ -61,6 +63,11 @@ export function recordSave(
 /** A person has seen what the file holds now, and the next save may replace it. */
 export function acceptFileText(saved: UnsavedText, base: UnsavedText['base']): void {
   amend(saved, { base });
+}
+
+/** Its writer wants the file back that has gone. */
+export function bringFileBack(): void {
+  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, bringsBack: true };
 }
 
 /** A person leaves without the text. It stays until another document is there. */
@@ -87,6 +94,7 @@ export function moveShownDocument(fromPath: string, toPath: string): void {
   state.currentFile = toPath;
   state.editorPath = toPath;
   state.sourceEditor?.keepDocument();
+  if (state.goneFile === fromPath) state.goneFile = '';
   if (unsavedText?.path !== fromPath) return;
   state.unsavedText = { ...unsavedText, path: toPath, url: documentUrl(toPath) };
 }

@@ -1,9 +1,17 @@
 import { syncLabelForState } from '../../source-sync.js';
+import { canEditCurrentDocument } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 
-const { sourceSyncStatus, unsavedTextNotice, unsavedTextMessage, unsavedTextCompare } = elements;
+const { sourceSyncStatus, unsavedTextNotice, unsavedTextMessage } = elements;
+
+/** What the bar above the document says; nothing as long as the disk holds the text. */
+function noticeMessage(isGone: boolean): string {
+  if (isGone) return t('unsaved.gone', { path: state.goneFile });
+  const { problem } = state.unsavedText ?? {};
+  return problem ? t(`unsaved.${problem.kind}`, { message: problem.message }) : '';
+}
 
 /** Saving needs no words as long as it works; what is not on disk is told until it is. */
 export function updateSourceSyncStatus(): void {
@@ -13,8 +21,10 @@ export function updateSourceSyncStatus(): void {
   if (problem) sourceSyncStatus.dataset['state'] = 'error';
   else delete sourceSyncStatus.dataset['state'];
 
-  const message = problem ? t(`unsaved.${problem.kind}`, { message: problem.message }) : '';
+  const isGone = state.goneFile === state.currentDocument?.path && canEditCurrentDocument();
+  const message = noticeMessage(isGone);
   if (unsavedTextMessage.textContent !== message) unsavedTextMessage.textContent = message;
-  unsavedTextNotice.hidden = problem === null;
-  unsavedTextCompare.hidden = problem?.kind !== 'changed';
+  unsavedTextNotice.hidden = message === '';
+  elements.unsavedTextCompare.hidden = isGone || problem?.kind !== 'changed';
+  elements.unsavedTextBringBack.hidden = !isGone;
 }

@@ -17,6 +17,7 @@ import {
   handleToolStatusActivity,
   handleToolStatusVisibilityChange,
 } from '../actions/tool-restart.js';
+import { bringBackShownFile } from '../actions/writing/bring-back-file.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
 import { noteKey } from '../actions/writing/save.js';
 import { syncSourceScrollFromPreview } from '../actions/writing/scroll-sync.js';
@@ -219,6 +220,7 @@ export function wireEvents(): void {
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);
   onClick(elements.unsavedTextCompare, compareVersions);
+  onClick(elements.unsavedTextBringBack, bringBackShownFile);
 
   // Menu and dialogs
   elements.fileActionMenu.addEventListener('click', handleFileActionMenuClick);

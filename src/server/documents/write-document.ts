@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
@@ -7,13 +7,15 @@ import type { JsonObject } from '../../content/json-value.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { withJournal } from '../change-journal.js';
-import { overwriteFile } from '../file-changes.js';
+import { createFile, overwriteFile } from '../file-changes.js';
 import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
-import { resolveOpenablePath } from '../repository/paths.js';
+import { isMarkdownPath } from '../repository/file-types.js';
+import { isMissingEntry, resolveMissingPath, resolveOpenablePath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { createQueue, queueWrite } from '../write-queue.js';
+import { documentConflict } from './create-document.js';
 import { hashSource } from './document-status.js';
 import { decodeDocument } from './document-text.js';
 
@@ -21,6 +23,9 @@ interface WriteDocumentOptions {
   readonly beforeWrite: BeforeWrite;
   readonly locale?: Locale;
 }
+
+const notEditable = () =>
+  new HttpStatusError(400, 'Only Markdown and MDX documents can be edited.');
 
 /** A page that closes does not wait for its last save but one, and the last is based on that. */
 const queueSave = createQueue();
@@ -38,8 +43,31 @@ export function writeDocumentPayload(
   // The text arrives while its file is looked up, whose failure is told first.
   const fields = readJsonFields(request);
   fields.catch(() => undefined);
-  const save = () => saveDocument(repo, file, fields, options);
+  const save = () =>
+    saveDocument(repo, file, fields, options).catch(async (error: unknown) => {
+      const { source, bringsBack } = await fields.catch((): JsonObject => ({}));
+      if (!isMissingEntry(error) || bringsBack !== true || typeof source !== 'string') throw error;
+      return bringBackDocument(repo, file, source, options);
+    });
   return queueSave(path.resolve(repo.root, file), save);
+}
+
+/** Writes the text of a document whose file has gone into a new one. */
+async function bringBackDocument(
+  repo: RepositoryInfo,
+  file: string,
+  source: string,
+  { beforeWrite, locale = 'en' }: WriteDocumentOptions,
+): Promise<DocumentWritePayload> {
+  const { absolutePath, relativePath } = await resolveMissingPath(repo.root, file);
+  if (!isMarkdownPath(relativePath)) throw notEditable();
+  await beforeWrite();
+  const { mtimeMs } = await queueWrite(absolutePath, async () => {
+    await mkdir(path.dirname(absolutePath), { recursive: true });
+    if (!(await createFile(absolutePath, source))) throw documentConflict(locale);
+    return stat(absolutePath);
+  });
+  return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };
 }
 
 async function saveDocument(
@@ -49,9 +77,7 @@ async function saveDocument(
   { beforeWrite, locale = 'en' }: WriteDocumentOptions,
 ): Promise<DocumentWritePayload> {
   const { absolutePath, relativePath, editable } = await resolveOpenablePath(repo.root, file);
-  if (!editable) {
-    throw new HttpStatusError(400, 'Only Markdown and MDX documents can be edited.');
-  }
+  if (!editable) throw notEditable();
   const { source, baseHash } = await fields;
   if (typeof source !== 'string') throw new HttpStatusError(400, 'source must be a string');
   if (baseHash !== undefined && typeof baseHash !== 'string') {

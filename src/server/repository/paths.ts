@@ -162,6 +162,19 @@ export async function resolveRawAssetPath(
   return { absolutePath, relativePath, extension };
 }
 
+/** Where a file can stand that is not there, perhaps without its folder either. */
+export async function resolveMissingPath(repoRoot: string, inputPath: string): Promise<RootedPath> {
+  const parentPath = path.dirname(inputPath);
+  const parent = await resolveInsideRepo(repoRoot, parentPath).catch((error: unknown) => {
+    if (!isMissingEntry(error) || parentPath === '.') throw error;
+    return resolveMissingPath(repoRoot, parentPath);
+  });
+  const { root } = parent;
+  const absolutePath = path.join(parent.absolutePath, path.basename(inputPath));
+  requireNotGitOwned(root, absolutePath, inputPath);
+  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath) };
+}
+
 interface RepositoryEntry extends RootedPath {
   readonly fileStat: Stats;
 }

@@ -163,6 +163,24 @@ test('a save replaces only the text that its writer had read', async () => {
   expect(new Set(both.map(({ status }) => status))).toEqual(new Set([200, 409]));
 });
 
+test('a document whose file has gone comes back when its writer wants it', async () => {
+  const server = await useTestServer();
+  const save = (file: string, bringsBack?: boolean) =>
+    server.post(`/api/document?file=${file}`, { source: 'kept', bringsBack });
+  expect(await save('old/docs/plan.md')).toMatchObject({ status: 404 });
+  expect((await save('old/docs/plan.md', true)).json()).toMatchObject({
+    path: 'old/docs/plan.md',
+    sourceHash: sha256('kept'),
+    branch: 'main',
+  });
+  expect(await readFile(path.join(server.root, 'old/docs/plan.md'), 'utf8')).toBe('kept');
+  for (const file of ['../plan.md', 'old/../../new/plan.md', '.git/plan.md', 'plan.sh']) {
+    expect((await save(file, true)).status, file).toBeGreaterThanOrEqual(400);
+  }
+  expect(await server.git('status', '--short')).toBe('?? old/');
+  expect(await readdir(path.dirname(server.root))).not.toContain('new');
+});
+
 test('a document in another encoding is shown, and never destroyed by a save', async () => {
   const server = await useTestServer();
   const file = path.join(server.root, 'latin.md');

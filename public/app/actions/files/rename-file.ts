@@ -2,7 +2,7 @@ import type { FileRenamePreview } from '../../../../src/types/file-operations.js
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
-import { isMarkdownPath, pathBasename, renamedDocument, stemLength } from '../../core/paths.js';
+import { pathBasename, renamedDocument, stemLength } from '../../core/paths.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -13,11 +13,10 @@ import {
   showTreeOperationFeedback,
 } from '../../sidebar/tree-feedback.js';
 import { restoreTreeFocus } from '../../sidebar/tree-focus.js';
-import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
-import { removeFavoritePath, replaceFavoriteDocumentPath } from '../favorites.js';
 import { loadDocumentLocation } from '../open-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync, holdSaves } from '../writing/save.js';
+import { followRename } from './follow-rename.js';
 import { requestFileOperation } from './request.js';
 
 async function confirmReferences(preview: FileRenamePreview, askedAt: number): Promise<boolean> {
@@ -62,9 +61,7 @@ async function showRenamedFile(
   referenceFiles: readonly string[],
 ): Promise<void> {
   const hadFocus = releaseTreeFocusForRemovedPath(path);
-  if (isMarkdownPath(targetPath)) await replaceFavoriteDocumentPath(path, targetPath);
-  else await removeFavoritePath('document', path);
-  replaceOpenDocumentTabPath(path, targetPath);
+  await followRename({ from: path, to: targetPath });
   const { currentFile } = state;
   if (currentFile === targetPath || referenceFiles.includes(currentFile)) {
     await loadDocumentLocation(currentFile, { preserveScroll: true, forceReplace: true });

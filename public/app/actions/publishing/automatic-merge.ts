@@ -217,11 +217,7 @@ async function applyMerge(held: PreparedMerge, isCurrent: () => boolean): Promis
     return;
   }
   await showMergedFiles(held.incomingFiles);
-  // Of a document that was deleted the reader has heard already.
-  const isGone = state.goneFile === state.currentDocument?.path;
-  if (isShownDocumentAmong(held.incomingFiles) && !isGone) {
-    showCopyToast(t('toast.remoteAutoMerged'));
-  }
+  if (isShownDocumentAmong(held.incomingFiles)) showCopyToast(t('toast.remoteAutoMerged'));
 }
 
 /** What every merge brings about on the page. */

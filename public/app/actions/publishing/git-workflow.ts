@@ -1,4 +1,4 @@
-import type { GitSyncDrift } from '../../../../src/types/git.js';
+import type { GitSyncDrift, MovedFile } from '../../../../src/types/git.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import type { RemoteOperation } from '../../../git-sync-ui.js';
 import type { RemoteAnswer } from '../../../remote-record.js';
@@ -9,6 +9,7 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
 import type { GitFailure } from '../../git/failure-panel.js';
+import { followMovedFiles } from '../files/follow-rename.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 
 export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' | 'ok'> {
@@ -20,7 +21,8 @@ export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' 
   readonly retryable?: boolean;
 }
 
-type WorkflowAnswer<Success> = (Success | WorkflowFailure) & Partial<BranchStatePayload>;
+type WorkflowAnswer<Success> = (Success | WorkflowFailure) &
+  Partial<BranchStatePayload> & { readonly movedFiles?: readonly MovedFile[] };
 
 /** Reads how a workflow ended, whatever its status. What cannot be read has failed. */
 export async function readWorkflow<Success extends { readonly ok: true }>(
@@ -30,8 +32,9 @@ export async function readWorkflow<Success extends { readonly ok: true }>(
   const answer: WorkflowAnswer<Success> = await response
     .json()
     .catch(() => ({ ok: false, error: unreadableError }));
-  const { branch, branchCreated = false } = answer;
+  const { branch, branchCreated = false, movedFiles = [] } = answer;
   if (branch) await applyBranchProtectionPayload({ branch, branchCreated });
+  await followMovedFiles(movedFiles);
   // A request that the server refused has no record, only an error.
   return response.ok && answer.ok ? answer : { ...answer, ok: false, error: errorOf(answer) };
 }

@@ -73,8 +73,13 @@ export function syncSourceToDisk(): Promise<boolean> {
 }
 
 /** What the server is sent for a text, and refuses when the file holds neither that nor its base. */
-export function writeRequest({ text, base }: UnsavedText): Required<DocumentWriteRequest> {
-  return { source: withLineBreaksOf(base.source, text), baseHash: base.sourceHash };
+export function writeRequest({
+  text,
+  base,
+  bringsBack,
+}: UnsavedText): Required<DocumentWriteRequest> {
+  const source = withLineBreaksOf(base.source, text);
+  return { source, baseHash: base.sourceHash, bringsBack };
 }
 
 /** As the server computes it. */

@@ -21,6 +21,8 @@ export interface UnsavedText {
   readonly sentHashes: readonly string[];
   /** Its writer chose to leave without it. */
   readonly isGivenUp: boolean;
+  /** Its writer wants the file written anew that has gone. */
+  readonly bringsBack: boolean;
   /** Why the last save did not reach the disk. */
   readonly problem: SaveProblem | null;
 }

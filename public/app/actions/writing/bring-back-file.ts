@@ -1,0 +1,17 @@
+import { withLineFeeds } from '../../../document-changes.js';
+import { state } from '../../core/state.js';
+import { bringFileBack, recordEdit } from '../../core/unsaved-text.js';
+import { commitOpenCell } from '../../editing/editor-host.js';
+import { markDocumentGone } from '../follow-document.js';
+import { syncSourceToDisk } from './save.js';
+
+/** The file of the shown document has gone: its text is written anew, under the same name. */
+export async function bringBackShownFile(): Promise<void> {
+  commitOpenCell();
+  const { currentDocument } = state;
+  if (currentDocument?.kind !== 'markdown') return;
+  // What was saved before is nowhere else either.
+  recordEdit(withLineFeeds(currentDocument.source ?? ''));
+  bringFileBack();
+  if (await syncSourceToDisk()) markDocumentGone(false);
+}

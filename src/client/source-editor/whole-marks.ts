@@ -17,21 +17,26 @@ function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWor
   return from < to && end === to;
 }
 
-/** The marks between words that a deletion brings together: without them these are one again. */
-function marksBetween(state: EditorState, change: TextReplacement): TextReplacement[] {
-  const { from, to } = change;
-  const start = to > state.doc.lineAt(from).to ? withBlanks(state, change).from : from;
-  let [left, right] = [start, to];
-  for (;;) {
-    const one = markedWordsAt(state, left).find((words) => words.to === left);
-    const other = markedWordsAt(state, right).find((words) => words.from === right);
-    if (!one || !other || !haveSameMarks(state, one, other)) break;
-    [left, right] = [one.wordsTo, other.wordsFrom];
+/** A change together with the marks beside it that would stand between words of one kind. */
+function withMarksBetween(state: EditorState, change: TextReplacement): TextReplacement {
+  const { from, to, insert } = change;
+  const isWritten = insert.trim() !== '';
+  const before = markedWordsAt(state, from).filter(
+    (words) => words.wordsFrom <= from && !(isWritten && words.to === from),
+  );
+  const behind = markedWordsAt(state, to).filter(({ wordsTo }) => to <= wordsTo);
+  for (const one of before) {
+    const other = behind.find(
+      (words) => (one.to === from || words.from === to) && haveSameMarks(state, one, words),
+    );
+    if (!other) continue;
+    return withMarksBetween(state, {
+      from: one.to === from ? one.wordsTo : from,
+      to: other.from === to ? other.wordsFrom : to,
+      insert,
+    });
   }
-  return [
-    { from: left, to: start, insert: '' },
-    { from, to: from + right - to, insert: '' },
-  ];
+  return change;
 }
 
 /** The marked words around a change, from the inside out, that do not stay what they are with it. */
@@ -70,7 +75,7 @@ export function missingMarks(
   change: TextReplacement,
   { isSelected }: { readonly isSelected: boolean },
 ): readonly TextReplacement[] {
-  const { from, to, insert } = change;
+  const { from, to } = change;
   if (
     isAboutMarks(
       change,
@@ -78,8 +83,15 @@ export function missingMarks(
     )
   )
     return [];
-  const { before, behind } = partedWords(state, change, isSelected);
-  let [left, right] = [from, to];
+  // A blank before a line break that goes is not between the words, but one of them.
+  const isJoining = change.insert === '' && to > state.doc.lineAt(from).to;
+  const start = isJoining ? withBlanks(state, change).from : from;
+  const insert = state.sliceDoc(start, from) + change.insert;
+  const isBreak = insert.includes('\n');
+  const whole = isBreak ? change : withMarksBetween(state, { from: start, to, insert });
+  const { before, behind } = partedWords(state, whole, isSelected);
+
+  let { from: left, to: right } = whole;
   let [closing, opening] = ['', ''];
   for (const words of before) {
     if (withBlanks(state, { from: left, to }).from <= words.wordsFrom) left = words.from;
@@ -90,18 +102,17 @@ export function missingMarks(
     else opening = marksOf(state, words).opening + opening;
   }
 
-  const end = from + insert.length;
+  const end = start + insert.length;
   // Beside a blank marks mean nothing.
-  const isWord = insert.trim() !== '' && !insert.includes('\n');
   const beside = withBlanks(state, { from: left, to: right });
-  const closingAt = isWord ? from + insert.trimEnd().length : beside.from;
+  const isWord = !isBreak && insert.trim() !== '';
+  const closingAt = isWord ? start + insert.trimEnd().length : beside.from;
   const openingAt = end + beside.to - to;
   return [
-    { from: left, to: from, insert: '' },
+    { from: left, to: start, insert: '' },
     { from: closingAt, to: closingAt, insert: closing },
     { from: end, to: end + right - to, insert: '' },
     { from: openingAt, to: openingAt, insert: opening },
-    ...(insert === '' && before.length + behind.length === 0 ? marksBetween(state, change) : []),
   ].filter((mark) => mark.from < mark.to || mark.insert !== '');
 }
 

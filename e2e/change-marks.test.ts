@@ -36,7 +36,7 @@ let c;
 `;
 
 test('a reader sees what is unpublished, and on demand what is gone', async () => {
-  const { page, write } = await openWorkbench({ files: { 'README.md': COMMITTED } });
+  const { page, write, git } = await openWorkbench({ files: { 'README.md': COMMITTED } });
   await write('README.md', WRITTEN);
   await page.waitForSelector('.document-change-content');
   const marked = () =>
@@ -85,4 +85,9 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
   await write('README.md', COMMITTED);
   await page.waitForSelector('#document-deletions-toggle', { state: 'hidden' });
   await expect.poll(marked).toEqual([]);
+
+  await write('README.md', WRITTEN);
+  await expect.poll(marked).toHaveLength(4);
+  await git('commit', '--quiet', '--all', '--message', 'By an agent');
+  await expect.poll(marked, { timeout: 10_000 }).toEqual([]);
 });

@@ -7,6 +7,7 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { followPictures } from '../document/changed-pictures.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
+import { currentWorktree } from '../repository/worktrees.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
@@ -88,6 +89,13 @@ export function markDocumentGone(isGone: boolean): void {
 function mayFilesMove(): boolean {
   const { remoteSyncOperation, isSharing } = state;
   return remoteSyncOperation === 'merge' || remoteSyncOperation === 'publish' || isSharing;
+}
+
+/** Agents and people at a terminal commit too, and then less of the document is unpublished. */
+export async function followCommits(): Promise<void> {
+  const { currentDocument, shownSinceCommit } = state;
+  const isOutdated = shownSinceCommit !== (currentWorktree()?.head ?? '') && !isMerging();
+  if (currentDocument?.kind === 'markdown' && isOutdated) await refreshCurrentDocument();
 }
 
 async function checkDocumentStatus(): Promise<void> {

@@ -1,5 +1,6 @@
 import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { state } from '../core/state.js';
+import { followCommits } from './follow-document.js';
 import { openFirstDocument } from './open-first-document.js';
 import { followCheckout } from './publishing/remote-check.js';
 import { loadGitStatus, loadTree, loadWorktrees } from './refresh-repository.js';
@@ -12,6 +13,7 @@ async function refreshTreeAndGitStatus(): Promise<void> {
   await loadTree();
   if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
   await loadGitStatus();
+  await followCommits();
   await followCheckout();
 }
 

@@ -26,6 +26,7 @@ import { holdPlace, placeToKeep } from '../document/scroll.js';
 import { scrollPreviewToSourceLine } from '../document/source-places.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
+import { currentWorktree } from '../repository/worktrees.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
@@ -79,6 +80,7 @@ export function applyDocumentData(
   if (previousDocument?.path !== documentData.path) closeLiveToolbar();
   state.currentDocument = documentData;
   state.documentChangeModel = documentChangeModelForDocument(documentData);
+  state.shownSinceCommit = currentWorktree()?.head ?? '';
   state.currentFile = documentData.path;
   hideNoDocumentSurface();
   applyDocumentStatus(documentData);

@@ -15,6 +15,8 @@ export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */
   currentFile: string;
   currentDocument: DocumentPayload | null;
+  /** The commit that was the last one when the document was shown; its changes are told since then. */
+  shownSinceCommit: string;
   /** The file that was last found missing on disk; empty again once it is there. */
   goneFile: string;
   /** Counts the loads, so that the answer to an older one is dropped. */
@@ -59,6 +61,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
   return {
     currentFile: file,
     currentDocument: null,
+    shownSinceCommit: '',
     goneFile: '',
     documentNavigationRequestId: 0,
     documentRefreshId: 0,

@@ -1,5 +1,5 @@
 import { autocompletion, startCompletion } from '@codemirror/autocomplete';
-import { Compartment, EditorState, type Extension } from '@codemirror/state';
+import { Compartment, EditorState, type Extension, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
@@ -30,6 +30,7 @@ import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
+import { reorder } from './reorder.js';
 import { slashCommandCompletionSource } from './slash-commands.js';
 import {
   documentSearchEffect,
@@ -50,21 +51,26 @@ export {
   normalizeImageWidth,
 } from './image-lines.js';
 
-const liveKeys = keymap.of([
-  {
-    key: 'Tab',
-    run: afterParsing(moveItem('indent')),
-    shift: afterParsing(moveItem('outdent')),
-  },
-  {
-    key: 'Escape',
-    run(view) {
-      view.dispatch({ effects: livePreviewExitEffect.of(true) });
-      view.contentDOM.blur();
-      return true;
+const [moveIn, moveOut] = [afterParsing(moveItem('indent')), afterParsing(moveItem('outdent'))];
+
+const liveKeys = Prec.high(
+  keymap.of([
+    { key: 'Tab', run: moveIn, shift: moveOut },
+    // Elsewhere these indent lines, which makes code of a paragraph.
+    { key: 'Mod-]', run: (view) => moveIn(view) || true },
+    { key: 'Mod-[', run: (view) => moveOut(view) || true },
+    { key: 'Alt-ArrowUp', run: afterParsing(reorder('above')) },
+    { key: 'Alt-ArrowDown', run: afterParsing(reorder('below')) },
+    {
+      key: 'Escape',
+      run(view) {
+        view.dispatch({ effects: livePreviewExitEffect.of(true) });
+        view.contentDOM.blur();
+        return true;
+      },
     },
-  },
-]);
+  ]),
+);
 
 const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
   focusing ? livePreviewEnterEffect.of(true) : null,

@@ -55,6 +55,12 @@ export function* itemsFrom(first: SyntaxNode | null): Generator<SyntaxNode> {
   for (let item = first; item; item = neighbourOf(item, 'nextSibling')) yield item;
 }
 
+/** Whether empty lines stand between the items of a list. */
+export function isLoose({ doc }: EditorState, { parent }: SyntaxNode): boolean {
+  const [one, other] = parent?.getChildren('ListItem') ?? [];
+  return !!one && !!other && doc.lineAt(other.from).number > doc.lineAt(one.to).number + 1;
+}
+
 /** The list that an item ends with, which another one would join there. */
 export function lastListOf({ lastChild }: SyntaxNode): SyntaxNode | null {
   return lastChild?.name.endsWith('List') ? lastChild : null;
@@ -102,12 +108,8 @@ export function shiftedItem(
     });
 }
 
-/** Brings what belongs to an item to a column, where something else than the item's text is above it. */
-export function belongingsAt(
-  state: EditorState,
-  item: SyntaxNode,
-  columnFor: (now: number) => number,
-): TextReplacement[] {
+/** How far from the margin the first thing stands that belongs to an item; null where nothing does. */
+export function belongingsColumn(state: EditorState, item: SyntaxNode): number | null {
   const firstLine = state.doc.lineAt(item.from);
   const columns: number[] = [];
   for (let child = item.firstChild; child; child = child.nextSibling) {
@@ -115,27 +117,26 @@ export function belongingsAt(
     const { from, text } = state.doc.lineAt(child.from);
     columns.push(columnOf(state, from + text.search(/[^\s>]/)));
   }
-  if (columns.length === 0) return [];
-  const now = Math.min(...columns);
+  return columns.length === 0 ? null : Math.min(...columns);
+}
+
+/** Brings what belongs to an item to a column, where something else than the item's text is above it. */
+export function belongingsAt(
+  state: EditorState,
+  item: SyntaxNode,
+  columnFor: (now: number) => number,
+): TextReplacement[] {
+  const now = belongingsColumn(state, item);
+  if (now === null) return [];
   return shiftedItem(state, item, columnFor(now) - now, { isFirstLineKept: true });
 }
 
-/** Gives an item another marker. What stood below its text does so afterwards. */
-export function remarked(
-  state: EditorState,
-  { block: item, from, to }: Marker,
-  insert: string,
-): TextReplacement[] {
-  const before = textColumnOf(state, item);
-  const after = columnOf(state, from) + insert.replace(/\[.\]\s*$/, '').length;
-  return [
-    ...(insert === state.sliceDoc(from, to) ? [] : [{ from, to, insert }]),
-    ...belongingsAt(state, item, (now) => (now === before ? after : Math.max(now, after))),
-  ];
-}
-
 /** Gives an item another number. What belongs to it goes on doing so below a wider one. */
-function renumbered(state: EditorState, item: SyntaxNode, number: number): TextReplacement[] {
+export function renumbered(
+  state: EditorState,
+  item: SyntaxNode,
+  number: number,
+): TextReplacement[] {
   const change = { ...numberRangeOf(item), insert: String(number) };
   const textColumn = textColumnOf(state, item);
   const [, ...below] = indentationsOf(state, item);

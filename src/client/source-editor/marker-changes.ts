@@ -6,6 +6,7 @@ import {
   columnOf,
   countedAnew,
   countedWithout,
+  isLoose,
   markerBelow,
   markOf,
   neighbourOf,
@@ -101,12 +102,6 @@ export function lineAbove(
     ],
     scrollIntoView: true,
   };
-}
-
-/** Whether empty lines stand between the items of a list. */
-function isLoose({ doc }: EditorState, { parent }: SyntaxNode): boolean {
-  const [one, other] = parent?.getChildren('ListItem') ?? [];
-  return !!one && !!other && doc.lineAt(other.from).number > doc.lineAt(one.to).number + 1;
 }
 
 /** The item that an empty line ends, where nothing was written behind a line break or a paragraph. */

@@ -3,25 +3,31 @@ import type { SyntaxNode } from '@lezer/common';
 import type { TextReplacement } from './editing-aids.js';
 import { type EditStep, inSteps } from './edit-steps.js';
 import {
+  counted,
+  itemAround,
+  markerLike,
+  nestedExample,
+  onItems,
+  placed,
+  placedItem,
+  textColumnBehind,
+} from './item-steps.js';
+import {
   CODE_INDENT,
   columnOf,
-  countedAnew,
-  countedWithout,
   indentOf,
   itemsFrom,
   lastListOf,
-  markerAt,
   markerBelow,
   markOf,
   neighbourOf,
   numberAfter,
   numberOf,
-  remarked,
   shiftedItem,
   textColumnOf,
 } from './list-items.js';
-import { previewBlockAt } from './live-previews.js';
 import { isItem, type Place, whatStandsAt } from './text-structure.js';
+import { previewBlockAt } from './live-previews.js';
 
 export type IndentDirection = 'indent' | 'outdent';
 
@@ -31,22 +37,10 @@ const STEP = 2;
 /** What looks like an item in the frontmatter, or where it stands too deep to be one. */
 const ITEM = /^\s*(?:[-*+]|\d+\.)(?:\s|$)/;
 
-const MARK = /^(?:\d+[.)]|[-*+])/;
-
-function itemAround({ parent: list }: SyntaxNode): SyntaxNode | null {
-  return list?.parent && isItem(list.parent) ? list.parent : null;
-}
-
-/** The first nested item of the list that an item belongs to; others are nested as it is. */
-function nestedExample(item: SyntaxNode): SyntaxNode | null {
-  let outer = item;
-  for (let next = itemAround(outer); next; next = itemAround(outer)) outer = next;
-  const items = outer.parent?.getChildren('ListItem') ?? [];
-  const lists = items.flatMap((each) => [
-    ...each.getChildren('BulletList'),
-    ...each.getChildren('OrderedList'),
-  ]);
-  return lists[0]?.getChild('ListItem') ?? null;
+/** Further in or out, where there is no other item to go by. */
+function shifted(state: EditorState, item: SyntaxNode, columns: number): EditStep {
+  const marker = markerLike(state, item, item, numberOf(state, item));
+  return placed([item], columnOf(state, markOf(item).from) + columns, [marker]);
 }
 
 /** Where an item has to stand to be the first one nested in another. */
@@ -62,55 +56,22 @@ function nestedColumn(state: EditorState, around: SyntaxNode, example: SyntaxNod
   return stepped < textColumn || stepped >= textColumn + CODE_INDENT ? textColumn : stepped;
 }
 
-/** Brings an item with all that belongs to it to a column. */
-function itemAtColumn(state: EditorState, item: SyntaxNode, column: number): TextReplacement[] {
-  const { from } = markOf(item);
-  const example = nestedExample(item);
-  const hasTabs = example !== null && /^\s*\t/.test(state.doc.lineAt(markOf(example).from).text);
-  return shiftedItem(state, item, column - columnOf(state, from), { hasTabs });
-}
-
-/** The mark of an item, without blanks, with another number. */
-function markOfKind(state: EditorState, item: SyntaxNode, number: number): string {
-  const { from, to } = markOf(item);
-  return state.sliceDoc(from, to).replace(/^\d+/, String(number));
-}
-
-/** Gives an item that was moved another marker. */
-function withMarker(item: SyntaxNode, markerFor: (before: string) => string): EditStep {
-  return (state, now) => {
-    const marker = markerAt(state, now(markOf(item).from));
-    return marker ? remarked(state, marker, markerFor(state.sliceDoc(marker.from, marker.to))) : [];
-  };
-}
-
-/** Counts the items from one on which counted on from `before` and now follow `after`. */
-function counted(first: SyntaxNode | null, before: number, after: number): EditStep {
-  return (state, now) => {
-    const marker = first && markerAt(state, now(markOf(first).from));
-    return marker ? countedAnew(state, marker.block, before, after) : [];
-  };
-}
-
 /** Into the item above; null where there is none. */
 function movedIn(state: EditorState, item: SyntaxNode): readonly EditStep[] | null {
   const above = neighbourOf(item, 'prevSibling');
   if (!above) {
     const isDeepest = itemAround(item) !== null || indentOf(state, item) + STEP >= CODE_INDENT;
-    const column = columnOf(state, markOf(item).from) + STEP;
-    return isDeepest ? null : [() => itemAtColumn(state, item, column)];
+    return isDeepest ? null : [shifted(state, item, STEP)];
   }
   const last = lastListOf(above)?.lastChild;
+  // Right below a text only a list that begins with 1 is one.
+  const number = last ? numberAfter(state, last) : 1;
   const column = last
     ? columnOf(state, markOf(last).from)
     : nestedColumn(state, above, nestedExample(item));
-  // Right below a text only a list that begins with 1 is one.
-  const mark = last
-    ? markOfKind(state, last, numberAfter(state, last))
-    : markOfKind(state, item, 1);
   return [
-    () => [...itemAtColumn(state, item, column), ...countedWithout(state, item)],
-    withMarker(item, (before) => before.replace(MARK, mark)),
+    counted(neighbourOf(item, 'nextSibling'), numberOf(state, item), numberOf(state, item) - 1),
+    placed([item], column, [markerLike(state, item, last ?? item, number)]),
   ];
 }
 
@@ -132,31 +93,25 @@ function movedOut(
   item: SyntaxNode,
   isEmpty: boolean,
 ): readonly EditStep[] | null {
-  const column = columnOf(state, markOf(item).from);
   const around = itemAround(item);
   if (!around) {
     const indent = Math.min(STEP, indentOf(state, item));
-    return indent === 0 ? null : [() => itemAtColumn(state, item, column - indent)];
+    return indent === 0 ? null : [shifted(state, item, -indent)];
   }
-  const target = columnOf(state, markOf(around).from);
-  const next = numberAfter(state, around);
+  const column = columnOf(state, markOf(around).from);
+  const number = numberAfter(state, around);
+  const marker = isEmpty
+    ? markerBelow(state, around, number)
+    : markerLike(state, item, around, number);
   const ownList = lastListOf(item)?.lastChild;
+  const ownLast = (ownList && numberOf(state, ownList)) || 0;
   return [
-    () => [
-      ...itemAtColumn(state, item, target),
-      ...takenAlong(state, item, target + textColumnOf(state, item) - column),
-    ],
-    counted(
-      neighbourOf(item, 'nextSibling'),
-      numberOf(state, item),
-      (ownList && numberOf(state, ownList)) || 0,
-    ),
-    counted(neighbourOf(around, 'nextSibling'), numberOf(state, around), next),
-    withMarker(item, (before) =>
-      isEmpty
-        ? markerBelow(state, around, next)
-        : before.replace(MARK, markOfKind(state, around, next)),
-    ),
+    counted(neighbourOf(item, 'nextSibling'), numberOf(state, item), ownLast),
+    counted(neighbourOf(around, 'nextSibling'), numberOf(state, around), number),
+    onItems([item], (now, current) => [
+      ...placedItem(now, current, column, marker),
+      ...takenAlong(now, current.block, textColumnBehind(column, marker)),
+    ]),
   ];
 }
 

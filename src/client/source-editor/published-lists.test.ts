@@ -1,10 +1,11 @@
 import { insertNewlineAndIndent } from '@codemirror/commands';
 import type { StateCommand } from '@codemirror/state';
-import MarkdownIt from 'markdown-it';
 import { expect, test } from 'vitest';
+import { renderMarkdown } from '../../content/markdown/renderer.js';
 import { continueMarkup } from './markdown-syntax.js';
 import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from './marker-keys.js';
 import { moveItem } from './move-item.js';
+import { reorder } from './reorder.js';
 import { stateOf } from './testing/written-text.js';
 
 /** An item as it is published: its own texts, and the items in it. */
@@ -16,17 +17,19 @@ interface Item {
 function published(text: string): { readonly items: Item[]; readonly texts: readonly string[] } {
   const open: Item[] = [{ texts: [], items: [] }];
   const texts: string[] = [];
-  for (const { type, content } of new MarkdownIt().parse(text, {})) {
-    if (type === 'list_item_open') {
+  const html = renderMarkdown(text).replace(/<button.*?<\/button>/g, '');
+  for (const [, tag, content = ''] of html.matchAll(/<(\/?\w+)[^>]*>([^<]*)/g)) {
+    if (tag === 'li') {
       const item = { texts: [], items: [] };
       open.at(-1)?.items.push(item);
       open.push(item);
-    } else if (type === 'list_item_close') {
+    } else if (tag === '/li') {
       open.pop();
-    } else if (content !== '') {
-      open.at(-1)?.texts.push(content);
-      texts.push(content);
     }
+    const words = content.trimEnd().replace('[ ] ', '');
+    if (words === '') continue;
+    open.at(-1)?.texts.push(words);
+    texts.push(words);
   }
   return { items: open[0]?.items ?? [], texts };
 }
@@ -39,12 +42,25 @@ function random(): number {
   return seed / 2147483647;
 }
 
+const MARKERS: readonly ((index: number) => string)[] = [
+  () => '- ',
+  (index) => `${index + 1}. `,
+  () => '- [ ] ',
+  () => '1. ',
+  () => '*   ',
+  (index) => `${index + 1}) `,
+  (index) => `${index + 8}. `,
+];
+
 /** A list as people write it: nested by a step, or else as deep as its text, and with more in its items. */
 function randomList(step: string, margin = '', name = 'item'): string[] {
-  const [isNumbered, isLoose] = [random() < 0.5, random() < 0.2];
+  // A step that is less than a marker nests nothing, and right below a text lists begin with 1.
+  const markers = MARKERS.slice(0, step !== '' ? 3 : margin === '' ? undefined : -1);
+  const markerOf = markers[Math.floor(random() ** 2 * markers.length)] ?? (() => '- ');
+  const isLoose = random() < 0.2;
   return Array.from({ length: Math.ceil(random() * 4) }, (_, index) => {
-    const marker = isNumbered ? `${index + 1}. ` : '- ';
-    const inner = margin + (step || ' '.repeat(marker.length));
+    const marker = markerOf(index);
+    const inner = margin + (step || ' '.repeat(marker.replace('[ ] ', '').length));
     const ownName = `${name}${index}`;
     return [
       `${margin}${marker}${ownName};`,
@@ -97,9 +113,12 @@ function press(text: string, position: number, keys: readonly StateCommand[]): s
   return state.doc.toString();
 }
 
-const LISTS = Array.from({ length: 150 }, (_, index) => {
-  const lines = randomList(['', '    ', '\t'][index % 3] ?? '');
-  const text = index % 3 < 2 && random() < 0.2 ? lines.map((line) => `> ${line}`) : lines;
+/** By hand: `LISTS=2000 npx vitest run published-lists`. */
+const COUNT = Number(process.env['LISTS'] ?? 40);
+
+const LISTS = Array.from({ length: COUNT }, (_, index) => {
+  const lines = randomList(['', '    ', '\t', '   '][index % 4] ?? '');
+  const text = index % 4 !== 2 && random() < 0.2 ? lines.map((line) => `> ${line}`) : lines;
   return ['Above', '', ...text, ...(random() < 0.5 ? ['', 'Below'] : [])].join('\n');
 });
 
@@ -121,6 +140,28 @@ test.each<[string, readonly StateCommand[], (path: readonly ListPlace[]) => void
       if (!item) return;
       item.items.push(...below);
       outer?.list.splice(outer.index + 1, 0, item);
+    },
+  ],
+  [
+    'Alt+ArrowUp moves an item past the one above, or the one around it',
+    [reorder('above')],
+    (path) => {
+      const [outer, inner] = path.slice(-2);
+      const { list = [], index = 0 } = path.at(-1) ?? {};
+      const item = list.splice(index, 1);
+      if (index === 0 && inner) outer?.list.splice(outer.index, 0, ...item);
+      else list.splice(Math.max(0, index - 1), 0, ...item);
+    },
+  ],
+  [
+    'Alt+ArrowDown moves an item past the one below, or the one around it',
+    [reorder('below')],
+    (path) => {
+      const [outer, inner] = path.slice(-2);
+      const { list = [], index = 0 } = path.at(-1) ?? {};
+      const item = list.splice(index, 1);
+      if (index === list.length && inner) outer?.list.splice(outer.index + 1, 0, ...item);
+      else list.splice(index + 1, 0, ...item);
     },
   ],
   [

@@ -52,6 +52,7 @@ export function* withParents(start: SyntaxNode): Generator<SyntaxNode> {
 export const isItem = ({ name }: SyntaxNode): boolean => name === 'ListItem';
 export const isQuote = ({ name }: SyntaxNode): boolean => name === 'Blockquote';
 export const isHeading = ({ name }: SyntaxNode): boolean => name.includes('Heading');
+const isLiteral = ({ name }: SyntaxNode): boolean => LITERAL.has(name);
 
 /** The tree up to where the block of a line ends, which only the next block tells. */
 function grownTree(state: EditorState, { to }: Line): Tree {
@@ -80,9 +81,10 @@ function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
 
 export function treeAround(state: EditorState, line: Line): Tree {
   const tree = grownTree(state, line);
-  const inside = withParents(tree.resolveInner(line.from + line.text.search(/\S|$/), 1));
+  const inside = [...withParents(tree.resolveInner(line.from + line.text.search(/\S|$/), 1))];
   // Read on after a change, a quote with blanks at the end of its empty lines falls apart.
-  return ([...inside].some(isQuote) && treeOfBlock(state, line)) || tree;
+  const isQuoted = /^\s*>/.test(line.text) && !inside.some(isLiteral);
+  return ((isQuoted || inside.some(isQuote)) && treeOfBlock(state, line)) || tree;
 }
 
 /** The marks that a line begins with, of all kinds. */
@@ -126,7 +128,7 @@ export function whatStandsAt(state: EditorState, position: number): Place {
     wordsFrom,
     containers,
     around,
-    isLiteral: around.some(({ name }) => LITERAL.has(name)),
+    isLiteral: around.some(isLiteral),
   };
 }
 

@@ -1,0 +1,237 @@
+import type { EditorState, StateCommand } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
+import type { SourceLineRange } from '../../types/source-lines.js';
+import { type EditStep, inSteps } from './edit-steps.js';
+import { counted, itemAround, markerLike, placed } from './item-steps.js';
+import {
+  exchanged,
+  type Gap,
+  isBlankLine,
+  linesOf,
+  passing,
+  type Side,
+  textLineBeside,
+} from './line-moves.js';
+import {
+  columnOf,
+  isLoose,
+  itemsFrom,
+  markOf,
+  neighbourOf,
+  numberAfter,
+  numberOf,
+  renumbered,
+} from './list-items.js';
+import { isItem, isQuote, type Place, whatStandsAt, withParents } from './text-structure.js';
+import { previewBlockAt } from './live-previews.js';
+
+const contains = (outer: SourceLineRange, inner: SourceLineRange): boolean =>
+  outer.start <= inner.start && inner.end <= outer.end;
+
+const placeOn = (state: EditorState, line: number): Place =>
+  whatStandsAt(state, state.doc.line(line).from);
+
+/** The lines with something selected, or the cursor's; null when they say nothing. */
+function heldLines(state: EditorState): SourceLineRange | null {
+  const { main } = state.selection;
+  let { start, end } = linesOf(state, main);
+  if (start < end && state.doc.line(end).from === main.to) end -= 1;
+  while (start < end && isBlankLine(state, start)) start += 1;
+  while (start < end && isBlankLine(state, end)) end -= 1;
+  return isBlankLine(state, start) ? null : { start, end };
+}
+
+/** What stands between the first and the last line of code, the frontmatter, a component or a table. */
+function dataAround(state: EditorState, line: number): SourceLineRange | null {
+  const preview = previewBlockAt(state, line);
+  if (preview?.type === 'table') return { start: preview.startLine + 2, end: preview.endLine };
+  if (preview?.type === 'mdx') {
+    const start = preview.startLine + preview.openingEndIndex + 1;
+    return { start, end: preview.endLine - 1 };
+  }
+  const block = placeOn(state, line).around.find(({ name }) => /Code$|^Frontmatter$/.test(name));
+  if (!block) return null;
+  const { start, end } = linesOf(state, block);
+  return { start: start + 1, end: end - 1 };
+}
+
+interface Block extends SourceLineRange {
+  readonly isParagraph: boolean;
+}
+
+/** The block of a document, or of a quote in it, that a line belongs to. */
+function blockOn(state: EditorState, line: number, quote: SyntaxNode | undefined): Block | null {
+  const { around } = placeOn(state, line);
+  const outer = quote
+    ? around.findIndex((node) => isQuote(node) && node.from === quote.from)
+    : around.length - 1;
+  const block = around[outer - 1];
+  if (!block || block.name === 'Frontmatter') return null;
+  const preview = previewBlockAt(state, line);
+  if (preview) return { start: preview.startLine, end: preview.endLine, isParagraph: false };
+  const { start, end } = linesOf(state, block);
+  if (block.name !== 'Paragraph') return { start, end, isParagraph: false };
+  // A picture or a component may stand right beside a text.
+  let [first, last] = [line, line];
+  while (first > start && !previewBlockAt(state, first - 1)) first -= 1;
+  while (last < end && !previewBlockAt(state, last + 1)) last += 1;
+  return { start: first, end: last, isParagraph: true };
+}
+
+/** The items of the innermost list that all held lines belong to. */
+function heldItems(state: EditorState, { start, end }: SourceLineRange): readonly SyntaxNode[] {
+  const itemsOn = (line: number) => placeOn(state, line).containers.filter(isItem).reverse();
+  const last = itemsOn(end);
+  for (const first of itemsOn(start)) {
+    const other = last.find(({ parent }) => parent?.from === first.parent?.from);
+    if (other) return [...itemsFrom(first)].filter(({ from }) => from <= other.from);
+  }
+  return [];
+}
+
+/** Items change places with one beside them, and the numbers stay where they are. */
+function pastItem(
+  state: EditorState,
+  held: SourceLineRange,
+  items: readonly SyntaxNode[],
+  passed: SyntaxNode,
+): readonly EditStep[] {
+  const lines = linesOf(state, passed);
+  const isUp = lines.start < held.start;
+  const [before, after] = [
+    [passed, ...items],
+    [...items, passed],
+  ];
+  const numbers = (isUp ? before : after).map((item) => numberOf(state, item));
+  const changes = (isUp ? after : before).flatMap((item, index) => {
+    const number = numbers[index] || Number.NaN;
+    return Number.isNaN(number) ? [] : renumbered(state, item, number);
+  });
+  return [() => ({ changes }), exchanged(held, lines)];
+}
+
+/** Where items go that leave their list. */
+interface Landing {
+  readonly passed: SourceLineRange | null;
+  /** The item of another list that they come to stand beside, and whose kind they take. */
+  readonly beside: SyntaxNode | null;
+  readonly isBehind: boolean;
+  readonly gaps: readonly [Gap, Gap, Gap];
+}
+
+/** Nested items pass what is left of the one around them. */
+function besideItem(
+  state: EditorState,
+  held: SourceLineRange,
+  around: SyntaxNode,
+  side: Side,
+): Landing {
+  const { start, end } = linesOf(state, around);
+  const gap = isLoose(state, around) ? 1 : 0;
+  const line = textLineBeside(state, held, side);
+  if (side === 'above') {
+    const passed = { start, end: line ?? start };
+    return { passed, beside: around, isBehind: false, gaps: [null, gap, null] };
+  }
+  const passed = line !== null && line <= end ? { start: line, end } : null;
+  return { passed, beside: around, isBehind: true, gaps: ['some', gap, null] };
+}
+
+/** The others pass the block beside their list, and join the list behind it. */
+function besideBlock(
+  state: EditorState,
+  held: SourceLineRange,
+  item: SyntaxNode,
+  side: Side,
+): Landing | null {
+  const quote = [...withParents(item)].find(isQuote);
+  const line = textLineBeside(state, held, side);
+  const passed = line === null ? null : blockOn(state, line, quote);
+  if (!passed) return null;
+  const next = textLineBeside(state, passed, side);
+  const around = next === null ? [] : placeOn(state, next).containers;
+  const outer = around.findIndex((node) => isQuote(node) && node.from === quote?.from);
+  const other = around[outer + 1];
+  const kindOf = (node: SyntaxNode) => state.sliceDoc(markOf(node).to - 1, markOf(node).to);
+  const beside = other && isItem(other) && kindOf(other) === kindOf(item) ? other : null;
+  const gap = !beside ? 'some' : isLoose(state, beside) ? 1 : 0;
+  const isBehind = side === 'above';
+  return {
+    passed,
+    beside,
+    isBehind,
+    gaps: isBehind ? [gap, 'some', 'some'] : ['some', 'some', gap],
+  };
+}
+
+function outOfList(
+  state: EditorState,
+  held: SourceLineRange,
+  items: readonly SyntaxNode[],
+  side: Side,
+): readonly EditStep[] | null {
+  const [first, last] = [items[0], items.at(-1)];
+  const around = first && itemAround(first);
+  const landing = around
+    ? besideItem(state, held, around, side)
+    : first && besideBlock(state, held, first, side);
+  if (!first || !last || !landing) return null;
+  const { beside, isBehind, passed, gaps } = landing;
+  const after = beside ? numberAfter(state, beside) : 1;
+  const number = beside && !isBehind ? numberOf(state, beside) : after;
+  const step = beside && after === numberOf(state, beside) ? 0 : 1;
+  const below = beside && isBehind ? neighbourOf(beside, 'nextSibling') : beside;
+  const markers = items.map((item, index) =>
+    markerLike(state, item, beside ?? item, number + index * step),
+  );
+  return [
+    counted(neighbourOf(last, 'nextSibling'), numberOf(state, last), numberOf(state, first) - 1),
+    placed(items, columnOf(state, markOf(beside ?? first).from), markers),
+    ...(passed ? passing(held, passed, gaps) : []),
+    counted(below, number - 1, number - 1 + items.length * step),
+  ];
+}
+
+function reordered(state: EditorState, side: Side): readonly EditStep[] | null {
+  const held = heldLines(state);
+  if (!held) return null;
+  const next = side === 'above' ? held.start - 1 : held.end + 1;
+  const nextLine = { start: next, end: next };
+  const data = dataAround(state, held.start);
+  if (data && contains(data, held)) {
+    return contains(data, nextLine) ? [exchanged(held, nextLine)] : null;
+  }
+
+  const items = heldItems(state, held);
+  const edge = side === 'above' ? items[0] : items.at(-1);
+  if (edge) {
+    const lines = linesOf(state, { from: items[0]?.from ?? 0, to: items.at(-1)?.to ?? 0 });
+    const item = neighbourOf(edge, side === 'above' ? 'prevSibling' : 'nextSibling');
+    const steps = item ? pastItem(state, lines, items, item) : outOfList(state, lines, items, side);
+    if (steps) return steps;
+  }
+
+  const quotes = placeOn(state, held.start).containers.filter(isQuote).reverse();
+  for (const quote of [...quotes, undefined].slice(edge ? 1 : 0)) {
+    const [first, last] = [held.start, held.end].map((line) => blockOn(state, line, quote));
+    if (!first || !last) continue;
+    const block = { start: first.start, end: last.end };
+    if (first.isParagraph && contains(first, held) && contains(first, nextLine)) {
+      return [exchanged(held, nextLine)];
+    }
+    const line = textLineBeside(state, block, side);
+    const passed = line === null ? null : blockOn(state, line, quote);
+    if (passed) return passing(block, passed, ['some', 'some', 'some']);
+  }
+  return null;
+}
+
+/** Moves the selected lines past the item or the block beside them, with all that belongs to both. */
+export function reorder(side: Side): StateCommand {
+  return ({ state, dispatch }) => {
+    const isOne = !state.readOnly && state.selection.ranges.length === 1;
+    const steps = isOne ? reordered(state, side) : null;
+    if (steps) dispatch(state.update(inSteps(state, steps), { userEvent: 'move.line' }));
+    return true;
+  };
+}

@@ -33,7 +33,12 @@ let processes = '';
 beforeEach(async () => {
   processes = '';
   folder = await mkdtemp(path.join(tmpdir(), 'corvane-handoff-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  // Installers that are killed leave there what they put aside.
+  vi.stubEnv('TMPDIR', folder);
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
+  });
 });
 
 interface FakeApp {

@@ -25,13 +25,13 @@ function outside(
   return place;
 }
 
-/** Whether a place is in the box of a task, which shows. */
-const isInBox = (state: EditorState, position: number): boolean =>
-  /\[.?$/.test(state.sliceDoc(position - 2, position));
+/** Whether a cursor is put into the box of a task, which shows. */
+const isInBox = (state: EditorState, { head, empty }: SelectionRange): boolean =>
+  empty && /^[\s>]*(?:[-*+]|\d+[.)]) \[.?$/.test(state.sliceDoc(state.doc.lineAt(head).from, head));
 
 /** Before the first word and behind the last one a line ends. */
 function cursorPlace(state: EditorState, { position, line, wordsFrom }: End): number {
-  if (position < wordsFrom) return isInBox(state, position) ? position : wordsFrom;
+  if (position < wordsFrom) return wordsFrom;
   const place = outside(state, position);
   const isBesideWords = markedWordsAt(state, position).some(
     (words) => position === words.wordsFrom || position === words.wordsTo,
@@ -86,8 +86,10 @@ export const hiddenMarksAreNoPlaces = EditorState.transactionFilter.of((transact
   const { startState: state, selection, docChanged } = transaction;
   if (!selection || docChanged || !transaction.isUserEvent('select')) return transaction;
   const { doc } = state;
-  const isAll = selection.main.from === 0 && selection.main.to === doc.length;
-  if (isAll && !transaction.isUserEvent('select.pointer')) return transaction;
+  const { main } = selection;
+  const isAll = main.from === 0 && main.to === doc.length;
+  const isPress = transaction.isUserEvent('select.pointer');
+  if (isPress ? isInBox(state, main) : isAll) return transaction;
 
   const edited = new Set(editedPositions(state).map((position) => doc.lineAt(position).number));
   const isHidingAt = (position: number) =>

@@ -12,6 +12,7 @@ test.each([
   ['{Home}', '- [ ] a b^', '- [ ] ^a b'],
   ['{Home}{Home}', '- [ ] a b^', '^- [ ] a b'],
   ['{Home}{Home}{Home}', '## a^', '## ^a'],
+  ['{Home}', '- ^a', '- ^a'],
   ['{Shift>}{Home}{/Shift}x', '> 1. a b^', '> 1. x^'],
   ['{ArrowRight}x', 'a^\n- b', 'a\n- x^b'],
   ['{Shift>}{ArrowDown}{/Shift}x', '^a\n- b', 'x^\n- b'],

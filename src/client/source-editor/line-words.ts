@@ -1,4 +1,10 @@
-import { EditorSelection, type EditorState, type Extension, Prec } from '@codemirror/state';
+import {
+  EditorSelection,
+  type EditorState,
+  type Extension,
+  Prec,
+  StateField,
+} from '@codemirror/state';
 import {
   type Command,
   EditorView,
@@ -10,19 +16,32 @@ import { isWritingKey } from './key-owner.js';
 import { previewsAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
-/** To the first word of a line, and from there to its start; a wrapped line is first left row by row. */
+/** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
+const isHomePressed = StateField.define<boolean>({
+  create: () => false,
+  update: (isPressed, transaction) =>
+    transaction.selection || transaction.docChanged
+      ? transaction.isUserEvent('select.home')
+      : isPressed,
+});
+
+/**
+ * To the first word of a line, and pressed again to its start. A wrapped line is first left row by row.
+ */
 function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command {
   return (view) => {
-    const ranges = view.state.selection.ranges.map((range) => {
-      const { line, wordsFrom } = whatStandsAt(view.state, range.head);
+    const { state } = view;
+    const ranges = state.selection.ranges.map((range) => {
+      const { line, wordsFrom } = whatStandsAt(state, range.head);
       const row = view.moveToLineBoundary(range, false).head;
       const isInRow = row > wordsFrom && row < range.head;
-      const start = range.head === wordsFrom ? line.from : wordsFrom;
+      const isAgain = range.head === wordsFrom && state.field(isHomePressed);
+      const start = isAgain ? line.from : wordsFrom;
       const head = isInRow ? row : start;
       return EditorSelection.range(isSelecting ? range.anchor : head, head);
     });
-    const selection = EditorSelection.create(ranges, view.state.selection.mainIndex);
-    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select' });
+    const selection = EditorSelection.create(ranges, state.selection.mainIndex);
+    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select.home' });
     return true;
   };
 }
@@ -83,6 +102,7 @@ const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
 
 /** What leads to the start of a line leads to its words first. */
 export const linesBeginWithWords: Extension = [
+  isHomePressed,
   Prec.high(
     keymap.of([
       { key: 'Home', ...wordKeys },

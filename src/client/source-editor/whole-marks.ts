@@ -139,7 +139,7 @@ const marksAreMendedBefore = EditorView.domEventHandlers({
     const { state } = view;
     const { from, to, empty } = state.selection.main;
     if (empty || (key !== 'Process' && key !== 'Dead')) return;
-    if (missingMarks(state, { from, to, insert: '' }, { isSelected: true }).length === 0) return;
+    if (missingMarks(state, { from, to, insert: 'a' }, { isSelected: true }).length === 0) return;
     view.dispatch(state.replaceSelection(''), { userEvent: 'input.type' });
   },
 });

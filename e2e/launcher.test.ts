@@ -93,5 +93,5 @@ test('what cannot be served is told', async () => {
     `Could not find a git repository from ${outside}\n`,
   );
   expect(await corvane('--port abc')).toContain('port');
-  expect(await corvane('missing.md')).toContain('missing.md');
+  expect(await corvane('missing.md')).toBe('There is no document "missing.md" here.\n');
 });

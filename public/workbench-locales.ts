@@ -111,7 +111,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'remote.checking': ['Checking…', '正在检查…'],
   'remote.current': ['Up to date', '已是最新'],
-  'remote.waiting': ['Waiting for your changes', '等待您的修改'],
+  'remote.waiting': ['Waiting for your changes', '等待你的修改'],
   'remote.incomingOne': ['1 incoming file', '1 个文件待更新'],
   'remote.incoming': ['{count} incoming files', '{count} 个文件待更新'],
   'remote.diverged': ['Local and remote have diverged', '本地与远端已经分叉'],
@@ -172,10 +172,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'sync.agentTitle': ['This did not finish', '操作未完成'],
   'sync.agentDetail': ['Everything that was saved is preserved.', '已保存的内容全部保留。'],
-  'sync.recoveryTitle': ['Some of your changes were put aside', '您的部分修改被暂存在别处'],
+  'sync.recoveryTitle': ['Some of your changes were put aside', '你的部分修改被暂存在别处'],
   'sync.recoveryHelp': [
     'A merge was interrupted while it wrote them. They are safe in Git: the text below says how to bring them back, also to an AI Agent.',
-    '合并在写入时被中断。这些修改安全地保存在 Git 中：下面的说明可帮助您或 AI Agent 找回它们。',
+    '合并在写入时被中断。这些修改安全地保存在 Git 中：下面的说明可帮助你或 AI Agent 找回它们。',
   ],
   'sync.resultTitle': ['Sync encountered a problem', '同步遇到异常'],
   'sync.resultHelp': [
@@ -202,7 +202,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Select a repository file from the sidebar. Markdown and MDX can be edited; other files are read-only.',
     '从侧边栏选择仓库文件。Markdown 和 MDX 可以编辑，其他文件为只读。',
   ],
-  'document.noneTitle': ['A place for your documents', '这里将存放您的文档'],
+  'document.noneTitle': ['A place for your documents', '这里将存放你的文档'],
   'document.noneDetail': [
     'This repository has no documents yet. Create the first one here, or put a README.md into its folder: it appears by itself.',
     '此仓库还没有文档。请在这里创建第一个文档，或将 README.md 放入其文件夹，它会自动显示。',
@@ -486,6 +486,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'error.noServer': [
     'Corvane does not answer. What was saved is on this computer. Start Corvane again, then try once more.',
     'Corvane 没有响应。已保存的内容都在本机。请重新启动 Corvane，然后重试。',
+  ],
+  'error.otherRepository': [
+    'Another repository is open at this address now. Open {repository} here again, and leave this page open until then.',
+    '此地址现在打开的是另一个仓库。请在这里重新打开 {repository}，在此之前请保持此页面打开。',
   ],
   'error.saveImage': ['Could not save the image', '无法保存图片'],
   'error.readTargetDocument': ['Could not read the target document', '无法读取目标文档'],
@@ -779,7 +783,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'image.updated': ['Image updated', '图片已更新'],
   ...IMAGE_FAILURE_TEXTS,
 
-  'sourceSync.error': ['Sync failed', '同步失败'],
+  'sourceSync.error': ['Not saved', '未保存'],
   'unsaved.failed': [
     'Your last changes are not saved yet. {message}',
     '最近的修改尚未保存。{message}',
@@ -797,7 +801,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Choose “Compare versions” above the document first.',
     '请先点击文档上方的“比较版本”。',
   ],
-  'unsaved.noServer': ['Corvane cannot be reached.', '无法连接 Corvane。'],
+  'unsaved.noServer': [
+    'Corvane cannot be reached. Start it again and leave this page open, then your text is saved.',
+    '无法连接 Corvane。请重新启动它，并保持此页面打开，文本随后就会保存。',
+  ],
   'unsaved.compare': ['Compare versions', '比较版本'],
   'unsaved.compareTitle': ['This file changed while you were writing', '写作期间此文件已更改'],
   'unsaved.compareMessage': [

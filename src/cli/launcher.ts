@@ -6,6 +6,7 @@ import { listenWithFallback } from '../server/http/listen.js';
 import { createPreviewServer, type PreviewServer } from '../server/preview-server.js';
 import {
   findRepoRoot,
+  isMissingEntry,
   type OpenablePath,
   resolveOpenablePath,
 } from '../server/repository/paths.js';
@@ -45,11 +46,19 @@ async function startServer(
   return { server, port, repoId: repository.id, relativePath: repository.defaultFile };
 }
 
+/** The document that the user named, in whatever folder they are. */
+async function namedDocument(repoRoot: string, file: string): Promise<OpenablePath> {
+  return resolveOpenablePath(repoRoot, path.resolve(file)).catch((cause: unknown) => {
+    if (!isMissingEntry(cause)) throw cause;
+    throw new Error(`There is no document "${file}" here.`, { cause });
+  });
+}
+
 /** Shows the repository of the current folder in the browser, from a running server or a new one. */
 export async function runCli(args: readonly string[] = process.argv.slice(2)): Promise<void> {
   const { file, port, open } = parseArgs(args);
   const repoRoot = await findRepoRoot();
-  const initialFile = file ? await resolveOpenablePath(repoRoot, path.resolve(file)) : null;
+  const initialFile = file ? await namedDocument(repoRoot, file) : null;
   const target = { repoRoot, port, relativePath: initialFile?.relativePath ?? '' };
   const show = (state: string, url: string) => {
     console.log(`Corvane ${state} at ${url}`);

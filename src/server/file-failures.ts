@@ -15,16 +15,32 @@ const REFUSALS: ReadonlyMap<string, Refusal> = new Map([
   // A zero character, which no path can hold.
   ['ERR_INVALID_ARG_VALUE', MISSING],
   ['ENAMETOOLONG', [400, 'nameTooLong']],
+  ['EACCES', [500, 'accessDenied']],
+  ['EPERM', [500, 'accessDenied']],
+  ['EROFS', [500, 'diskReadOnly']],
+  ['ENOSPC', [500, 'diskFull']],
+  ['EDQUOT', [500, 'diskFull']],
 ]);
 
+/** What a failed Git command means for who only wanted to save; its own first line says the most. */
+function tellGitFailure(error: unknown, locale: Locale): HttpStatusError {
+  const said = textProperty(error, 'stderr') || textProperty(error, 'message');
+  const [, lock] = /'([^'\n]+\.lock)'/.exec(said) ?? [];
+  const [reason = ''] = said.trim().split('\n');
+  const message = lock
+    ? localizedServerMessage(locale, 'gitLocked', { file: lock })
+    : localizedServerMessage(locale, 'gitFailed', { reason });
+  return new HttpStatusError(500, message, undefined, { cause: error });
+}
+
 /**
- * Tells in the reader's language of a file that is not there: that is no failure of the server, and
- * the system's own words name the file's place on this machine. Any other failure stays as it is,
- * also that of a program that is missing.
+ * Tells in the reader's language what the system and Git say in their own: a file that is not there is
+ * no failure of the server. What people cannot read out of it stays as it is.
  */
 export function tellFileFailure(error: unknown, locale: Locale): unknown {
+  if (textProperty(error, 'externalCommand')) return tellGitFailure(error, locale);
   const code = textProperty(error, 'code');
-  const refusal = textProperty(error, 'externalCommand') ? undefined : REFUSALS.get(code);
+  const refusal = REFUSALS.get(code);
   if (!refusal) return error;
   const [statusCode, message] = refusal;
   return new HttpStatusError(statusCode, localizedServerMessage(locale, message), code, {

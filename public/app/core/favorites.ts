@@ -43,7 +43,7 @@ export async function changeSidebarFavorites(change: FavoriteChange): Promise<vo
   if (state.sidebarFavoritesAvailable) {
     const answer = await postJson<FavoritesPayload>(apiUrl('/api/favorites'), change, {
       fallbackError: t('error.favoriteSave'),
-    }).catch(noAnswer(t('unsaved.noServer')));
+    }).catch(noAnswer(t('error.noServer')));
     if (!answer.ok) throw new Error(answer.error);
     state.sidebarFavorites = normalizeSidebarFavorites(answer.data.favorites);
     return;

@@ -75,6 +75,22 @@ async function readText({ body }: Response): Promise<string> {
   }
 }
 
+export interface RefusalBody {
+  readonly error?: string;
+  readonly code?: string;
+}
+
+/** Another repository's server may have taken over the port; it knows ours by its number at most. */
+const OTHER_REPOSITORY = 'repository_unavailable';
+
+/** Why the server refused, as a sentence for people. */
+export function refusalText({ error, code }: RefusalBody, fallback: string): string {
+  if (code !== OTHER_REPOSITORY) return error || fallback;
+  const { currentRepo, repositories } = state;
+  const repository = repositories.find(({ id }) => id === currentRepo)?.name ?? currentRepo;
+  return t('error.otherRepository', { repository });
+}
+
 /** Rejects when the server cannot be reached or a success is no JSON; refusals are answers. */
 export async function requestJson<Payload>(
   url: string,
@@ -83,18 +99,18 @@ export async function requestJson<Payload>(
 ): Promise<ApiAnswer<Payload>> {
   const response = await (takeEarlyResponse(url) ?? fetch(url, options));
   if (response.ok) return { ok: true, data: JSON.parse(await readText(response)) };
-  const refusal: { error?: string; code?: string } = await response.json().catch(() => ({}));
+  const refusal: RefusalBody = await response.json().catch(() => ({}));
   return {
     ok: false,
     status: response.status,
-    error: refusal.error || fallbackError,
+    error: refusalText(refusal, fallbackError),
     code: refusal.code ?? '',
   };
 }
 
 /** Whether a file has gone. The server of another repository cannot tell, and knows none of ours. */
 export function isFileMissing({ status, code }: ApiRefusal): boolean {
-  return status === 404 && code !== 'repository_unavailable';
+  return status === 404 && code !== OTHER_REPOSITORY;
 }
 
 /** Stands for the answer where the server cannot be reached or what it answered cannot be read. */

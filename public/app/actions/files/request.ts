@@ -16,7 +16,7 @@ export async function requestFileOperation<Payload>(
   fallbackError = t('error.fileOperation'),
 ): Promise<FileAnswer<Payload>> {
   const url = apiUrl(pathname, { locale: state.locale });
-  const refused = { ok: false as const, error: t('unsaved.noServer') };
+  const refused = { ok: false as const, error: t('error.noServer') };
   const answer = await postJson<Payload & Partial<BranchStatePayload>>(url, body, {
     fallbackError,
   }).catch(() => refused);

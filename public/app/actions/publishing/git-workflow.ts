@@ -4,7 +4,7 @@ import type { RemoteOperation } from '../../../git-sync-ui.js';
 import type { RemoteAnswer } from '../../../remote-record.js';
 import { keepFocus } from '../../core/focus.js';
 import { remoteSyncScope } from '../../core/remote-sync.js';
-import { apiUrl } from '../../core/requests.js';
+import { apiUrl, type RefusalBody, refusalText } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
@@ -22,7 +22,8 @@ export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' 
 }
 
 type WorkflowAnswer<Success> = (Success | WorkflowFailure) &
-  Partial<BranchStatePayload> & { readonly movedFiles?: readonly MovedFile[] };
+  Partial<BranchStatePayload> &
+  RefusalBody & { readonly movedFiles?: readonly MovedFile[] };
 
 /** Reads how a workflow ended, whatever its status. What cannot be read has failed. */
 export async function readWorkflow<Success extends { readonly ok: true }>(
@@ -36,11 +37,8 @@ export async function readWorkflow<Success extends { readonly ok: true }>(
   if (branch) await applyBranchProtectionPayload({ branch, branchCreated });
   await followMovedFiles(movedFiles);
   // A request that the server refused has no record, only an error.
-  return response.ok && answer.ok ? answer : { ...answer, ok: false, error: errorOf(answer) };
-}
-
-function errorOf(answer: object): string {
-  return 'error' in answer && typeof answer.error === 'string' ? answer.error : t('error.sync');
+  if (response.ok && answer.ok) return answer;
+  return { ...answer, ok: false, error: refusalText(answer, t('error.sync')) };
 }
 
 /** Rejects with a sentence for people when the server cannot be reached. */

@@ -32,13 +32,13 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
       'The workspace kept changing while Corvane prepared the sync. Corvane did not commit the current changes. Try syncing again later.',
     'error.noStagedChanges': 'The selected files have no staged changes to commit.',
     'error.postCommitChanged':
-      'New workspace changes appeared after the commit. Corvane preserved the local commit and new changes, but did not rebase or push. Hand it off to an AI Agent to continue.',
+      'A file was saved while you were publishing, so nothing has been published yet. Publish again.',
     'error.rebaseAbortSucceeded':
-      'Corvane exited the failed rebase automatically and restored the local commit and files.',
+      'Corvane changed nothing in the repository: the local commit and all files are as they were.',
     'error.rebaseAbortFailed':
-      'Corvane could not exit the rebase automatically. Do not continue syncing; hand it off to an AI Agent.',
+      'Corvane could not put all files back as they were. Do not continue syncing; hand it off to an AI Agent.',
     'error.headChanged':
-      'New commits appeared on the current branch during sync. Corvane did not continue pushing. Hand it off to an AI Agent to inspect the branch.',
+      'Somebody else, perhaps an AI Agent, committed to this branch while you were publishing, so nothing has been published yet. Publish again.',
     'error.uncommittedBeforePublish':
       'There are still uncommitted local changes. Finish syncing them before publishing.',
     'error.divergedPublish':
@@ -108,13 +108,12 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
     'error.workspaceStillChanging':
       '同步准备期间内容仍在变化。Corvane 没有提交当前改动，请稍后重新同步。',
     'error.noStagedChanges': '选中文件没有可提交的 staged 改动。',
-    'error.postCommitChanged':
-      '提交后工作区出现了新的修改。Corvane 已保留本地提交和新修改，但没有执行 rebase 或 push，请交给 AI Agent 继续处理。',
-    'error.rebaseAbortSucceeded': 'Corvane 已自动退出失败的 rebase，本地提交和文件已恢复。',
+    'error.postCommitChanged': '发布期间又有文件保存，因此尚未发布。请再次发布。',
+    'error.rebaseAbortSucceeded': 'Corvane 没有改动仓库：本地提交和文件都保持原样。',
     'error.rebaseAbortFailed':
-      'Corvane 无法自动退出 rebase；请不要继续同步，直接交给 AI Agent 处理。',
+      'Corvane 无法将全部文件恢复原样；请不要继续同步，直接交给 AI Agent 处理。',
     'error.headChanged':
-      '同步期间当前分支出现了新的提交。Corvane 没有继续推送，请交给 AI Agent 检查分支状态。',
+      '发布期间有人（可能是 AI Agent）在此分支上提交了修改，因此尚未发布。请再次发布。',
     'error.uncommittedBeforePublish': '当前仍有未提交的本地改动，请先完成同步后再发布。',
     'error.divergedPublish':
       '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再发布。',

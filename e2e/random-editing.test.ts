@@ -174,6 +174,9 @@ async function placeOfEditing(page: Page): Promise<Place> {
       first: first.number - (from === first.from && !isHidden(first.number - 1) ? 1 : 0),
       last: last.number + (to === last.to && !isHidden(last.number + 1) ? 1 : 0),
     };
+    // What is typed before the frontmatter comes to stand below it.
+    const frontmatter = last.number === 1 && /^---\n[^]*?\n---$/m.exec(doc.toString())?.[0];
+    if (frontmatter) edited.last = frontmatter.split('\n').length + 1;
     const cursor = view.coordsAtPos(head);
     const { top, bottom } = view.scrollDOM.getBoundingClientRect();
     return {

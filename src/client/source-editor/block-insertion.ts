@@ -31,8 +31,10 @@ export function blockInsertion(
   const hasTextBelow = last.to < doc.length && /[^\s>]/.test(doc.lineAt(last.to + 1).text);
   const after = hasTextBehind ? gap : hasTextBelow ? `\n${margin.trimEnd()}` : '';
   const withMargin = (part: string) => part.replaceAll('\n', `\n${margin}`);
+  // What ends its last line does so only where no other one follows.
+  const hasLineBelow = after !== '' || last.to < doc.length;
   return {
-    text: before + withMargin(text) + after,
+    text: before + withMargin(hasLineBelow ? text.replace(/\n$/, '') : text) + after,
     cursorOffset: before.length + withMargin(text.slice(0, cursorOffset)).length,
   };
 }

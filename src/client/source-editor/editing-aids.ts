@@ -1,4 +1,4 @@
-import type { Range, Text } from '@codemirror/state';
+import type { ChangeSet, Range, Text } from '@codemirror/state';
 import { Decoration, type DecorationSet, type EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { closestElement } from './closest-element.js';
@@ -6,6 +6,14 @@ import { closestElement } from './closest-element.js';
 /** A stretch of a text and what takes its place. */
 export interface TextReplacement extends TextRange {
   readonly insert: string;
+}
+
+export function replacementsOf(changes: ChangeSet): readonly TextReplacement[] {
+  const replacements: TextReplacement[] = [];
+  changes.iterChanges((from, to, _fromB, _toB, inserted) => {
+    replacements.push({ from, to, insert: inserted.toString() });
+  });
+  return replacements;
 }
 
 /** The one stretch in which two texts differ, so that a cursor outside of it stays where it is. */

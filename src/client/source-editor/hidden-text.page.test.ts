@@ -20,11 +20,11 @@ describe.each([TABLE, DIAGRAM])('beside the preview of %j', (block) => {
   const isTable = block === TABLE;
 
   test.each([
-    ['{Backspace}', 'a\n#\n^b', isTable ? 'a\n#\n^b' : 'a\n#^\nb'],
-    ['{Delete}', 'a^\n#\nb', isTable ? 'a^\n#\nb' : 'a\n^#\nb'],
-    ['{Control>}{Backspace}{/Control}', 'a\n#\n^b', isTable ? 'a\n#\n^b' : 'a\n#^\nb'],
-    ['{Alt>}{ArrowUp}{/Alt}', 'a\n#\n^b', 'a\n#\n^b'],
-    ['{Alt>}{ArrowDown}{/Alt}', 'a^\n#\nb', 'a^\n#\nb'],
+    ['{Backspace}', 'a\n#\n^b', 'a\n#\n^b'],
+    ['{Delete}', 'a^\n#\nb', 'a^\n#\nb'],
+    ['{Control>}{Backspace}{/Control}', 'a\n#\n^b', 'a\n#\n^b'],
+    ['{Alt>}{ArrowUp}{/Alt}', 'a\n#\n^b', 'a\n\n^b\n\n#'],
+    ['{Alt>}{ArrowDown}{/Alt}', 'a^\n#\nb', '#\n\na^\n\nb'],
     ['{ArrowRight}', 'a^\n#\nb', isTable ? 'a\n#\n^b' : 'a\n^#\nb'],
     ['{ArrowLeft}', 'a\n#\n^b', isTable ? 'a^\n#\nb' : 'a\n#^\nb'],
     ['{Enter}', 'a^\n#\nb', 'a\n^\n#\nb'],
@@ -56,9 +56,9 @@ test('an empty line keeps a text from becoming a row of the table above', async 
   expect(await press('#\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
   expect(await press('#\n\n^\nb', TABLE, '{Backspace}')).toBe('#\n^\nb');
   expect(await press('#\n\n^b', TABLE, '{Backspace}')).toBe('#\n\n^b');
-  expect(await press('#\n\n^b', TABLE, '{Alt>}{ArrowUp}{/Alt}')).toBe('#\n\n^b');
+  expect(await press('#\n\n^b', TABLE, '{Alt>}{ArrowUp}{/Alt}')).toBe('^b\n\n#');
   expect(await press('#\n^\na\n^b', TABLE, '{Delete}')).toBe('#\n^\nb');
-  expect(await press('#\n^\n^b', TABLE, '{Control>}x{/Control}')).toBe('#\n^\n^b');
+  expect(await press('#\n^\n^b', TABLE, '{Control>}x{/Control}')).toBe('#\n^\nb');
 });
 
 test('a table stays text while it is written, row by row', async () => {

@@ -7,10 +7,11 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { movesBlocks } from './edit-steps.js';
-import type { TextReplacement } from './editing-aids.js';
+import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { isUserChange } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './live-previews.js';
-import { missingLine, textHasOwnLines } from './own-lines.js';
+import { blocksAreKept } from './kept-blocks.js';
+import { textHasOwnLines } from './own-lines.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 
@@ -82,63 +83,30 @@ const tablesAreLeft = EditorView.updateListener.of(({ view, state }) => {
 });
 
 /** Whether the preview's lines stay as they are and by themselves, or all go. */
-function sparesPreview(doc: Text, edit: TextReplacement, preview: PreviewRange): boolean {
-  const { from, to, insert } = edit;
+function sparesPreview(doc: Text, { from, to, insert }: TextReplacement, preview: PreviewRange) {
   if (to < preview.from || from > preview.to) return true;
   if (from <= preview.from && to >= preview.to) return true;
   if (to === preview.from) return /^$|\n$/.test(doc.sliceString(from - 1, from) + insert);
-  if (from < preview.to || !/^$|^\n/.test(insert + doc.sliceString(to, to + 1))) return false;
-  // A text right below a table would be one of its rows: an empty line keeps it apart.
-  const isEmptyLine = preview.type === 'table' && insert === '' && to - from === 1;
-  return !isEmptyLine || to === doc.length || doc.lineAt(to + 1).text.trim() === '';
-}
-
-/** Whether an edit puts a text right below a table, where it would be one of its rows. */
-function isNewRow(state: EditorState, { from, to, insert }: TextReplacement): boolean {
-  const { doc } = state;
-  const above = from > 0 ? previewsAt(state, from - 1) : [];
-  if (!above.some((preview) => isTable(preview) && preview.to === from - 1)) return false;
-  const [below = ''] = (insert + doc.sliceString(to, doc.lineAt(to).to)).split('\n');
-  return doc.lineAt(from).text.trim() === '' && below.trim() !== '' && !below.startsWith('|');
+  return from === preview.to && /^$|^\n/.test(insert + doc.sliceString(to, to + 1));
 }
 
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
-  const { startState, changes } = transaction;
+  const { startState: state, changes } = transaction;
   if (!isUserChange(transaction) || transaction.annotation(movesBlocks)) return transaction;
-
-  const edits: TextReplacement[] = [];
-  changes.iterChanges((from, to, _fromB, _toB, inserted) => {
-    edits.push({ from, to, insert: inserted.toString() });
-  });
-  const harmed = edits
-    .flatMap((edit) =>
-      previewsAt(startState, edit.from, edit.to).map((preview) => ({ edit, preview })),
-    )
-    .find(({ edit, preview }) => !sparesPreview(startState.doc, edit, preview));
-  if (!harmed) {
-    const row = edits.find((edit) => isNewRow(startState, edit));
-    if (!row) return transaction;
-    const isEmptyLineTaken = row.insert === '' && row.to - row.from === 1;
-    if (edits.length > 1 || isEmptyLineTaken) return [];
-    return [{ changes: { from: row.from, insert: '\n' } }, transaction];
-  }
-
-  const { edit, preview } = harmed;
-  const isBehind = edit.from === preview.to;
-  if (edits.length > 1 || (!isBehind && edit.to !== preview.from)) return [];
-  if (edit.from === edit.to) {
-    const line = { changes: missingLine(preview, isBehind) };
-    return isBehind ? [line, transaction] : [transaction, line];
-  }
-  if (preview.type === 'table') return [];
-  const anchor = isBehind ? preview.to : preview.from;
-  return { selection: { anchor }, scrollIntoView: true };
+  const isHarmed = replacementsOf(changes).some((edit) =>
+    previewsAt(state, edit.from, edit.to).some(
+      (preview) => !sparesPreview(state.doc, edit, preview),
+    ),
+  );
+  return isHarmed ? [] : transaction;
 });
 
+/** The last one of these filters is asked first. */
 export const hiddenText: Extension = [
   tablesAreWalkedOver,
   tablesAreLeft,
-  textHasOwnLines,
   previewsAreSpared,
+  textHasOwnLines,
+  blocksAreKept,
 ];

@@ -44,3 +44,14 @@ test.each([
   await userEvent.keyboard('x');
   expect(editor.getValue()).toBe(expected);
 });
+
+test('Home and a triple click find the words of a line', async () => {
+  const { editor, view } = page;
+  editor.setValue('## Old\n- [ ] a\n- b');
+  editor.focus();
+  await userEvent.tripleClick(view.dom.querySelector('.cm-line') ?? view.dom);
+  await userEvent.keyboard('New{ArrowDown}{End}{Home}now {Home}{Home}{Enter}');
+  expect(editor.getValue()).toBe('## New\n\n- [ ] now a\n- b');
+  await userEvent.keyboard('{End}{Shift>}{Home}{/Shift}c');
+  expect(editor.getValue()).toBe('## New\n\n- [ ] c\n- b');
+});

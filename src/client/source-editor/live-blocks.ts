@@ -57,7 +57,7 @@ const IMAGES = /^(?:<img(?!\w)[^<>]*>\s*)+$/i;
 const PARAGRAPH = /^<p>(.*)<\/p>$/i;
 const COMPONENT_START = new RegExp(`^\\s*<(?:${MDX_LITE_COMPONENT_NAMES.join('|')})(?!\\w)`);
 
-function isImageLine(line: string): boolean {
+export function isImageLine(line: string): boolean {
   const text = line.trim();
   if (!text.startsWith('<') && !text.startsWith('!')) return false;
   const images = PARAGRAPH.exec(text)?.[1]?.trim() ?? text;

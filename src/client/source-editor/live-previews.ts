@@ -166,12 +166,16 @@ export function besidePreviews(state: EditorState, position: number): number | n
   return beside ?? null;
 }
 
+/** What a line belongs to that takes several lines, or has a preview; undefined for a text. */
+export function sectionAt(state: EditorState, line: number): LiveSection | undefined {
+  const { sections = [] } = state.field(livePreviews, false) ?? {};
+  return sections.find(({ startLine, endLine }) => startLine <= line && line <= endLine);
+}
+
 /** The block of a line that has a preview, also while it is shown as text. */
 export function previewBlockAt(state: EditorState, line: number): LivePreviewBlock | undefined {
-  const { sections = [] } = state.field(livePreviews, false) ?? {};
-  return sections
-    .filter(isPreviewBlock)
-    .find(({ startLine, endLine }) => startLine <= line && line <= endLine);
+  const section = sectionAt(state, line);
+  return section && isPreviewBlock(section) ? section : undefined;
 }
 
 export function isTableLine(state: EditorState, line: number): boolean {

@@ -1,56 +1,59 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openEditor } from './testing/editor-page.js';
+import { type EditorPage, openEditor, pressKeys, showText } from './testing/editor-page.js';
+
+let page: EditorPage;
+
+beforeAll(async () => {
+  page = await openEditor('');
+});
+
+const UNDO = '{Control>}z{/Control}';
 
 test.each([
-  ['- a\n|', 'Text', '- a\n\nText'],
-  ['- a\n|', '**Text', '- a\n\n**Text'],
-  ['- a\n|', '2 texts', '- a\n\n2 texts'],
-  ['- a\n|', '- b', '- a\n- b'],
-  ['> a\n|', 'Text', '> a\n\nText'],
-  ['|\nBelow', '- a', '- a\n\nBelow'],
-  ['- |\n- b', 'a', '- a\n- b'],
-  ['a\n|', 'text', 'a\ntext'],
-  ['![](a.png)|', 'Text', '![](a.png)\n\nText'],
-  ['<Chart />|', 'Text', '<Chart />\n\nText'],
-  ['```\na\n```|\nb', 'Text', '```\na\n```\n\nText\nb'],
-  ['```js|', 'on', '```json'],
-  ['---\na: b\n---|', 'Text', '---\na: b\n---\n\nText'],
-])('in %j %s becomes %j', async (marked, typed, result) => {
-  const { editor, view } = await openEditor('');
-  editor.setValue(marked.replace('|', ''));
-  view.dispatch({ selection: { anchor: marked.indexOf('|') } });
-  editor.focus();
-  await userEvent.keyboard(typed);
-  expect(editor.getValue()).toBe(result);
-  await userEvent.keyboard('{Control>}z{/Control}');
-  expect(editor.getValue()).toBe(marked.replace('|', ''));
+  ['- a\n^', 'Text', '- a\n\nText^'],
+  ['- a\n^', '**Text', '- a\n\n**Text^'],
+  ['- a\n^', '2 texts', '- a\n\n2 texts^'],
+  ['- a\n^', '- b', '- a\n- b^'],
+  ['> a\n^', 'Text', '> a\n\nText^'],
+  ['> - a\n> ^', 'Text', '> - a\n>\n> Text^'],
+  ['- a\n  - b\n  ^', 'text', '- a\n  - b\n\n  text^'],
+  ['- a\n  ^', 'text', '- a\n  text^'],
+  ['^\nBelow', '- a', '- a^\n\nBelow'],
+  ['- ^\n- b', 'a', '- a^\n- b'],
+  ['a\n^', 'text', 'a\ntext^'],
+  ['^\n---', 'Text', 'Text^\n\n---'],
+  ['1. a\n\n^\n2. b', 'Text', '1. a\n\nText^\n\n2. b'],
+  ['![](a.png)^', 'Text', '![](a.png)\n\nText^'],
+  ['![](a.png)\n^', 'Text', '![](a.png)\n\nText^'],
+  ['<Chart />^', 'Text', '<Chart />\n\nText^'],
+  ['a\n\n---^', 'Text', 'a\n\n---\n\nText^'],
+  ['```\na\n```^\nb', 'Text', '```\na\n```\n\nText^\n\nb'],
+  ['```\na\n^```', 'b', '```\na\nb^\n```'],
+  ['```js^', 'on', '```json^'],
+  ['---\na: b\n---^', 'Text', '---\na: b\n---\n\nText^'],
+  ['^---\na: b\n---\nb', 'Text', '---\na: b\n---\n\nText^\n\nb'],
+  ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
+])('in %j %s becomes %j', async (text, keys, expected) => {
+  expect(await pressKeys(page, text, keys)).toBe(expected);
+  await userEvent.keyboard(UNDO);
+  expect(page.editor.getValue()).toBe(text.replace('^', ''));
+});
+
+test('a rule or a number is what it looks like once its line ends', async () => {
+  expect(await pressKeys(page, 'a^', '{Enter}---{Enter}b')).toBe('a\n\n---\nb^');
+  expect(await pressKeys(page, '- a\n^', '2026{Enter}b')).toBe('- a\n\n2026\nb^');
 });
 
 test.each([
-  ['```\na\n```\n|b', '{Backspace}', '```\na\n```|\nb'],
-  ['a|\n```\nb\n```', '{Delete}', 'a\n|```\nb\n```'],
-  ['```\na\n```\n|', '{Backspace}', '```\na\n```|'],
-  ['```\na\n|b\n```', '{Backspace}', '```\na|b\n```'],
-  ['```\na|\n```', '{Delete}', '```\na\n|```'],
-  ['```\n|\n```', '{Backspace}', '```|\n```'],
-  ['---\na: b\n---\n|c', '{Backspace}', '---\na: b\n---|\nc'],
-])('in %j %s leads to %j', async (marked, keys, result) => {
-  const { editor, view } = await openEditor('');
-  editor.setValue(marked.replace('|', ''));
-  view.dispatch({ selection: { anchor: marked.indexOf('|') } });
-  editor.focus();
-  await userEvent.keyboard(keys);
-  const { head } = view.state.selection.main;
-  expect(`${view.state.sliceDoc(0, head)}|${view.state.sliceDoc(head)}`).toBe(result);
-});
-
-test('Home and a triple click find the words of a line', async () => {
-  const { editor, view } = await openEditor('## Old\n- [ ] a\n- b');
-  editor.focus();
-  await userEvent.tripleClick(view.dom.querySelector('.cm-line') ?? view.dom);
-  await userEvent.keyboard('New{ArrowDown}{End}{Home}now {Home}{Home}{Enter}');
-  expect(editor.getValue()).toBe('## New\n\n- [ ] now a\n- b');
-  await userEvent.keyboard('{End}{Shift>}{Home}{/Shift}c');
-  expect(editor.getValue()).toBe('## New\n\n- [ ] c\n- b');
+  ['- a\n^', 'Text', '- a\n\nText'],
+  ['- a\n^', '- b', '- a\n- b'],
+  ['^\n---', 'Text\nmore', 'Text\nmore\n\n---'],
+  ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
+])('in %j a pasted %j becomes %j', (text, pasted, expected) => {
+  showText(page, text);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', pasted);
+  page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  expect(page.editor.getValue()).toBe(expected);
 });

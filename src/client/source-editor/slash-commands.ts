@@ -125,7 +125,9 @@ function runSlashCommand(
     () => insertionFor(command, options),
     (insertion, { main }) => {
       if (main.empty) return null;
-      return command.custom ? insertion : blockInsertion(view.state, main, insertion);
+      // A quote and a link stay in their line.
+      const isBlock = insertion.text.includes('\n');
+      return isBlock ? blockInsertion(view.state, main, insertion) : insertion;
     },
   );
 }

@@ -28,10 +28,19 @@ const FEATURES = [
   tables,
 ] as const;
 
-/** The parser and renderer of one document. */
-export function createRenderer(environment: RenderEnvironment): MarkdownIt {
+/** The parser and renderer of one document, which begins behind as many lines of front matter. */
+export function createRenderer(options: MarkdownRenderOptions, lineOffset = 0): MarkdownIt {
   const markdown = createMarkdownIt({ html: false, linkify: false, typographer: false });
   lateInlineText(markdown);
+  const translate = createTranslator(MARKDOWN_MESSAGES, options.locale);
+  const environment: RenderEnvironment = {
+    options,
+    lineOffset,
+    translate,
+    gutter: gutterMarkup(translate),
+    listWrapStack: [],
+    headingIds: new Map(),
+  };
   for (const feature of FEATURES) feature(markdown, environment);
   return markdown;
 }
@@ -39,14 +48,5 @@ export function createRenderer(environment: RenderEnvironment): MarkdownIt {
 /** The document as HTML: each block in a wrapper with its lines, links pointing into the workbench. */
 export function renderMarkdown(source: string, options: MarkdownRenderOptions = {}): string {
   const [frontMatter, body] = splitFrontMatter(source);
-  const translate = createTranslator(MARKDOWN_MESSAGES, options.locale);
-  const renderer = createRenderer({
-    options,
-    lineOffset: frontMatter.split('\n').length - 1,
-    translate,
-    gutter: gutterMarkup(translate),
-    listWrapStack: [],
-    headingIds: new Map(),
-  });
-  return writeBlocks(renderer, body);
+  return writeBlocks(createRenderer(options, frontMatter.split('\n').length - 1), body);
 }

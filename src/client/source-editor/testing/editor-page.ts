@@ -67,17 +67,19 @@ export async function openEditor(
   return { editor, view, changes, setMode };
 }
 
-/** What keys make of a text in which "^" is the cursor, or both ends of what is selected. */
-export async function pressKeys(
-  { editor, view }: EditorPage,
-  text: string,
-  keys: string,
-): Promise<string> {
+/** Shows a text in which "^" is the cursor, or both ends of what is selected. */
+export function showText({ editor, view }: EditorPage, text: string): void {
   const ends = [...text.matchAll(/\^/g)].map(({ index }, before) => index - before);
   editor.setValue('');
   editor.setValue(text.replaceAll('^', ''));
   view.dispatch({ selection: { anchor: ends[0] ?? 0, head: ends.at(-1) ?? 0 } });
   editor.focus();
+}
+
+/** What keys make of a text, both with the cursor as in `showText`. */
+export async function pressKeys(page: EditorPage, text: string, keys: string): Promise<string> {
+  const { editor, view } = page;
+  showText(page, text);
   await userEvent.keyboard(keys);
 
   const { from, to, empty } = view.state.selection.main;

@@ -1,0 +1,112 @@
+import type { EditorState } from '@codemirror/state';
+import { type PublishedLines, publishedLines } from '../../content/markdown/published-lines.js';
+import { isImageLine } from './live-blocks.js';
+import { sectionAt } from './live-previews.js';
+
+/** The lines around a place that decide with those in it how all of them are published. */
+export interface Neighbours {
+  readonly above: readonly string[];
+  readonly below: readonly string[];
+}
+
+const BULLET = /^[-*+]\s+\S/;
+const NUMBERED = /^\d{1,9}[.)]\s+\S/;
+
+const isGap = (text: string): boolean => /^[\s>]*$/.test(text);
+
+/** Whether a line can be read without those above it. */
+function startsBlock(state: EditorState, number: number): boolean {
+  const { doc } = state;
+  const { text } = doc.line(number);
+  const above = number > 1 ? doc.line(number - 1).text : '';
+  const section = sectionAt(state, number);
+  if (/^(?:\s|$)/.test(text) || (section && section.startLine < number)) return false;
+  return above.trim() === '' || BULLET.test(text) || (NUMBERED.test(text) && NUMBERED.test(above));
+}
+
+/** Of the lines from `first` to `last`. */
+export function neighboursOf(state: EditorState, first: number, last = first): Neighbours {
+  const { doc } = state;
+  let top = first - 1;
+  while (top > 1 && !startsBlock(state, top)) {
+    const start = sectionAt(state, top)?.startLine ?? top;
+    top = start < top ? start : top - 1;
+  }
+  let bottom = last;
+  while (bottom < doc.lines && isGap(doc.line(bottom + 1).text)) bottom += 1;
+  if (bottom < doc.lines) bottom += 1;
+  while (bottom < doc.lines && !startsBlock(state, bottom + 1)) bottom += 1;
+  const linesOf = (from: number, to: number) =>
+    from > to ? [] : doc.sliceString(doc.line(from).from, doc.line(to).to).split('\n');
+  return {
+    // Only at the very start of a document a rule begins its frontmatter.
+    above: [...(top > 1 ? [''] : []), ...linesOf(Math.max(1, top), first - 1)],
+    below: linesOf(last + 1, bottom),
+  };
+}
+
+/** How lines are published together with their neighbours. */
+export function publishedWith(
+  { above, below }: Neighbours,
+  between: readonly string[],
+): PublishedLines {
+  // What would take in all that follows takes in the last line.
+  const lines = [...above, ...between, ...below, '', 'end'];
+  const { blocks, words } = publishedLines(lines.join('\n'));
+  const isWord = (line: number) => blocks[line]?.endsWith('paragraph') ?? false;
+  const named = blocks.map((names, line) =>
+    isImageLine(lines[line] ?? '') && !isWord(line - 1) && !isWord(line + 1) ? 'image' : names,
+  );
+  return { blocks: named, words };
+}
+
+/** Whether lines are published in the same blocks, whatever gaps stand between them. */
+export function isSameWithoutGaps(one: readonly string[], other: readonly string[]): boolean {
+  const [names, otherNames] = [one, other].map((blocks) => blocks.filter(Boolean).join());
+  return names === otherNames;
+}
+
+/** How the neighbours alone are published, whatever becomes of the lines between them. */
+function publishedBeside(neighbours: Neighbours, between: readonly string[]): readonly string[] {
+  return publishedWith(neighbours, between).blocks.toSpliced(
+    neighbours.above.length,
+    between.length,
+  );
+}
+
+/** Whether lines get an empty one above them, and one below. */
+export type Gaps = readonly [isAbove: boolean, isBelow: boolean];
+
+const FEWEST_FIRST: readonly Gaps[] = [
+  [false, false],
+  [false, true],
+  [true, false],
+  [true, true],
+];
+
+function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly string[] {
+  return [...(isAbove ? [''] : []), ...lines, ...(isBelow ? [''] : [])];
+}
+
+/** The gaps that new lines need so that they, and their neighbours, are published as what they are. */
+export function gapsOfNew(neighbours: Neighbours, lines: readonly string[]): Gaps {
+  const published = (gaps: Gaps) => publishedWith(neighbours, withGaps(lines, gaps)).blocks;
+  const meant = published([true, true]);
+  return FEWEST_FIRST.find((gaps) => isSameWithoutGaps(published(gaps), meant)) ?? [true, true];
+}
+
+/** The gaps that changed lines need so that their neighbours are published as before. */
+export function gapsOfChanged(
+  neighbours: Neighbours,
+  before: readonly string[],
+  after: readonly string[],
+): Gaps {
+  const published = (lines: readonly string[]) => publishedBeside(neighbours, lines);
+  const kept = published(before);
+  return (
+    FEWEST_FIRST.find((gaps) => isSameWithoutGaps(published(withGaps(after, gaps)), kept)) ?? [
+      false,
+      false,
+    ]
+  );
+}

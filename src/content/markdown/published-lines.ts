@@ -1,0 +1,40 @@
+import { splitFrontMatter } from './front-matter.js';
+import { createRenderer } from './renderer.js';
+
+/** What becomes of the lines of a text. */
+export interface PublishedLines {
+  /** For each line its blocks from the outside in, as "blockquote paragraph"; empty for a gap. */
+  readonly blocks: readonly string[];
+  /** All that is published, without blanks. */
+  readonly words: string;
+}
+
+function isGap(line: string, blocks: string): boolean {
+  return (blocks.startsWith('blockquote') ? /^[\s>]*$/ : /^\s*$/).test(line);
+}
+
+let parser: ReturnType<typeof createRenderer> | undefined;
+
+export function publishedLines(source: string): PublishedLines {
+  const [frontMatter, body] = splitFrontMatter(source);
+  const first = frontMatter.split('\n').length - 1;
+  const lines = source.split('\n');
+  const blocks = lines.map((_, line): string => (line < first ? 'front_matter' : ''));
+  const open: string[] = [];
+  const words: string[] = [];
+  parser ??= createRenderer({});
+  for (const { type, nesting, map, content } of parser.parse(body, {})) {
+    if (nesting < 0) open.pop();
+    if (nesting > 0) open.push(type.replace('_open', ''));
+    if (nesting < 0) continue;
+    words.push(content);
+    if (type === 'inline' || !map) continue;
+    const name = (nesting > 0 ? open : [...open, type]).join(' ');
+    blocks.fill(name, first + map[0], first + map[1]);
+  }
+  return {
+    // Empty lines at the end of a list are part of its last item.
+    blocks: blocks.map((names, line) => (isGap(lines[line] ?? '', names) ? '' : names)),
+    words: words.join('').replace(/\s+/g, ''),
+  };
+}

@@ -1,3 +1,5 @@
+import { rename, utimes } from 'node:fs/promises';
+import path from 'node:path';
 import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
@@ -11,7 +13,7 @@ const FILES = {
 };
 
 test('a reader follows a link, goes back, reloads, and sees what changes on disk', async () => {
-  const { page, write, origin } = await openWorkbench({ files: FILES });
+  const { page, write, origin, root } = await openWorkbench({ files: FILES });
   const content = page.locator('#document-content');
   const title = (text: string) => page.waitForSelector(`#document-content h1:text-is("${text}")`);
   await title('Team notes');
@@ -35,6 +37,7 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   await page.waitForSelector('#document-content h2:text-is("New")', { state: 'attached' });
   await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 
+  await page.route('**/api/watch?*', (route) => route.abort());
   const asked: string[] = [];
   page.on('request', (request) => asked.push(new URL(request.url()).pathname));
   await page.reload();
@@ -48,6 +51,12 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
     address,
     'Plan',
   ]);
+
+  // Where nothing tells of changes the page looks itself, also for a backup that is put back.
+  await write('backup', '# Old plan\n');
+  await utimes(path.join(root, 'backup'), 0, 0);
+  await rename(path.join(root, 'backup'), path.join(root, 'docs/plan.md'));
+  await title('Old plan');
 });
 
 test('a reader comes back to the place they left, whatever is drawn above it', async () => {

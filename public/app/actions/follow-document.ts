@@ -55,11 +55,15 @@ async function lookAtFiles(): Promise<void> {
   await Promise.all([checkDocumentStatus(), followPictures()]);
 }
 
-/** Takes over what a status tells of the repository; answers whether the document's datasets moved. */
+/**
+ * Takes over what a status tells of the repository; answers whether the document or its datasets are
+ * others than those on the page.
+ */
 function applyStatus(status: DocumentStatus): boolean {
   applyDocumentStatus(status);
   enforceCurrentRepoEditCapability();
-  return status.dependencyHash !== state.currentDocument?.dependencyHash;
+  const { sourceHash, dependencyHash } = state.currentDocument ?? {};
+  return status.sourceHash !== sourceHash || status.dependencyHash !== dependencyHash;
 }
 
 /** A merge shows the text that it brought itself, and marks what is new in it. */
@@ -67,11 +71,8 @@ const isMerging = () => state.remoteSyncOperation === 'merge';
 
 async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise<void> {
   const status: DocumentStatus = JSON.parse(event.data);
-  const hasNewDependencies = applyStatus(status);
-  if (isMerging()) return;
-  if (hasNewDependencies || status.sourceHash !== state.currentDocument?.sourceHash) {
-    await refreshCurrentDocument();
-  }
+  const isChanged = applyStatus(status);
+  if (isChanged && !isMerging()) await refreshCurrentDocument();
 }
 
 /** What the reader sees of a deleted file stays, since it may be all that is left of it. */
@@ -106,8 +107,7 @@ async function checkDocumentStatus(): Promise<void> {
   if (!isCurrentDocumentRequest(request)) return;
   if (answer.ok || !mayFilesMove()) markDocumentGone(!answer.ok && isFileMissing(answer));
   if (!answer.ok) return;
-  const hasNewDependencies = applyStatus(answer.data);
-  if (isMerging()) return;
-  const shownTime = state.currentDocument?.mtimeMs ?? 0;
-  if (hasNewDependencies || answer.data.mtimeMs > shownTime) await refreshCurrentDocument();
+  const isChanged = applyStatus(answer.data);
+  const isNewer = answer.data.mtimeMs > (state.currentDocument?.mtimeMs ?? 0);
+  if ((isChanged || isNewer) && !isMerging()) await refreshCurrentDocument();
 }

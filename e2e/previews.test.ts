@@ -80,6 +80,25 @@ test('a long table goes on as far as the reader scrolls, and is found there agai
   await page.waitForSelector('.ndjson-record-summary:focus:has-text("Record 101")');
 });
 
+test('files that are wide or deep beyond measure are read and found', async () => {
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': '# Team notes\n',
+      'wide.csv': `${','.repeat(400)}last\n`.repeat(600),
+      'deep.json': `${'['.repeat(10_000)}"core"${']'.repeat(10_000)}`,
+    },
+  });
+  await page.click('[data-tree-path="wide.csv"]');
+  await page.waitForSelector('td:text-is("last")');
+  // Some screens of rows, and not hundreds of them.
+  expect(await page.locator('td').count()).toBeLessThan(100_000);
+  await page.click('[data-tree-path="deep.json"]');
+  await page.waitForSelector('.json-tree-meta:text-is("Array(1)")');
+  await page.keyboard.press('Control+f');
+  await page.fill('#document-search-input', 'core');
+  await page.waitForSelector('#document-search-count:text-is("1 / 1")');
+});
+
 test('diagrams, charts and datasets are drawn', async () => {
   const { page } = await openWorkbench({
     files: {

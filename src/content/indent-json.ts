@@ -1,8 +1,11 @@
 const TOKENS = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s[\]{},:"]+/g;
 
+/** In characters. What is nested deeply grows by the square of its depth. */
+const MAX_LENGTH = 4_000_000;
+
 /**
- * A JSON text with one value a line, or null when it is not valid. Numbers stay as they are written:
- * reading them would change the last digits of long ones.
+ * A JSON text with one value a line, or as it stands where that would get too long; null when it is
+ * not valid. Numbers stay as they are written: reading them would change the last digits of long ones.
  */
 export function indentJson(text: string): string | null {
   try {
@@ -21,8 +24,9 @@ export function indentJson(text: string): string | null {
     output += formattedToken(token);
     if (token === '{' || token === '[') lineBreak += '  ';
     previous = token;
+    if (output.length > MAX_LENGTH) return text;
   }
-  return output;
+  return `${output}\n`;
 }
 
 function formattedToken(token: string): string {

@@ -22,5 +22,5 @@ export async function textPreviewPayload(
   const indented = indentJson(text);
   return indented === null
     ? { ...preview, parseError: localizedServerMessage(locale, 'jsonParseError') }
-    : { ...preview, text: `${indented}\n` };
+    : { ...preview, text: indented };
 }

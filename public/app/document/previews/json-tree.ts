@@ -2,6 +2,9 @@ import { WrittenNumber } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
 import { fillAsNeeded, makeContent, makeLater } from './late-content.js';
 
+/** The browser can lay out only so many elements inside each other. What lies deeper is shown as text. */
+const DEEPEST_LEVEL = 100;
+
 type JsonValueType = 'array' | 'null' | 'object' | 'string' | 'number' | 'boolean';
 
 function jsonValueType(value: unknown): JsonValueType {
@@ -16,14 +19,8 @@ function keyElements(key: string | null): Node[] {
   return key === null ? [] : [createElement('span', 'json-tree-key', {}, [`${key}: `])];
 }
 
-function primitiveNode(value: unknown, type: JsonValueType, key: string | null): HTMLElement {
-  const text = createElement('span', `json-tree-value is-${type}`, {}, [
-    value instanceof WrittenNumber
-      ? value.text
-      : type === 'string'
-        ? JSON.stringify(value)
-        : String(value),
-  ]);
+function textNode(value: unknown, type: JsonValueType, key: string | null): HTMLElement {
+  const text = createElement('span', `json-tree-value is-${type}`, {}, [JSON.stringify(value)]);
   return createElement('div', `json-tree-node is-${type}`, {}, [
     createElement('div', 'json-tree-row', {}, [...keyElements(key), text]),
   ]);
@@ -32,8 +29,8 @@ function primitiveNode(value: unknown, type: JsonValueType, key: string | null):
 /** A parsed JSON value as a tree that opens; only its first level stands open. */
 export function jsonTreeNode(value: unknown, key: string | null = null, depth = 0): HTMLElement {
   const type = jsonValueType(value);
-  if (typeof value !== 'object' || value === null || value instanceof WrittenNumber)
-    return primitiveNode(value, type, key);
+  const isPrimitive = typeof value !== 'object' || value === null || value instanceof WrittenNumber;
+  if (isPrimitive || depth === DEEPEST_LEVEL) return textNode(value, type, key);
 
   const entries = Object.entries(value);
   const summary = createElement('summary', 'json-tree-summary', {}, [

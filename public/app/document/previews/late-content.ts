@@ -2,7 +2,10 @@
 // to them.
 import { elements } from '../../core/elements.js';
 
-const BATCH_SIZE = 500;
+/** In cells of a table. */
+const BATCH_SIZE = 5000;
+/** A short row, or a line of a tree, costs about as much as this many. */
+const LEAST_CELLS = 10;
 
 /** What makes the rest of an element's content. */
 const makers = new WeakMap<Element, () => void>();
@@ -36,8 +39,11 @@ export function fillAsNeeded(
   let filled = 0;
   const addBatch = (size = BATCH_SIZE) => {
     end.disconnect();
-    const next = Math.min(filled + size, count);
-    for (; filled < next; filled += 1) list.append(make(filled));
+    for (let cells = 0; filled < count && cells < size; filled += 1) {
+      const element = make(filled);
+      list.append(element);
+      cells += Math.max(LEAST_CELLS, element.childElementCount);
+    }
     const isUnfinished = filled < count;
     list.classList.toggle('is-unfinished', isUnfinished);
     if (isUnfinished && list.lastElementChild) end.observe(list.lastElementChild);
@@ -48,6 +54,6 @@ export function fillAsNeeded(
     },
     { root: elements.documentContent, rootMargin: '100%' },
   );
-  makers.set(list, () => addBatch(count));
+  makers.set(list, () => addBatch(Infinity));
   addBatch();
 }

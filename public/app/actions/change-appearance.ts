@@ -8,7 +8,6 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { documentMermaidDiagrams, sourceMermaidDiagrams } from '../document/controllers.js';
-import { scheduleAnchoredSourceLineGutterSync } from '../document/gutter.js';
 import { forgetLateParts } from '../document/late-parts.js';
 import { currentAppearance, drawAppearance } from '../frame/appearance.js';
 import {
@@ -28,7 +27,6 @@ export function applyAppearancePreferences(preferences: unknown): void {
   sourceMermaidDiagrams.rerender();
   state.sourceEditor?.setTheme(state.theme);
   forgetLateParts();
-  scheduleAnchoredSourceLineGutterSync();
 }
 
 export function toggleWebTheme(): void {

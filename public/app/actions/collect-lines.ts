@@ -13,7 +13,6 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { setSelectedLines, showSelectedLines } from '../document/line-selection.js';
-import { releasePlace } from '../document/scroll.js';
 import { currentWorktree } from '../repository/worktrees.js';
 import {
   keepAgentContextItems,
@@ -55,8 +54,6 @@ async function locateItem(id: string): Promise<void> {
   if (load !== 'shown') return;
   setSelectedLines(item.selectedLines);
   updateLineSelectionUi();
-  // Pictures that still load would hold the document where it opened.
-  releasePlace();
   showSelectedLines();
   renderAgentContext();
   elements.agentContextClose.focus();

@@ -1,6 +1,6 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import { shouldReplaceDocumentHtml } from '../../document-refresh.js';
-import { parseLineHash, sortedLines } from '../../line-selection.js';
+import { parseLineHash } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
@@ -15,22 +15,21 @@ import { hideChartTooltips, renderDocumentContent } from '../document/content.js
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
 import { refreshDocumentSearch } from '../document/find.js';
-import { showFragment } from '../document/fragment.js';
+import { elementOfFragment } from '../document/fragment.js';
 import {
   moveSelectedLines,
   setSelectedLines,
   showSelectedLines,
 } from '../document/line-selection.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
-import { holdPlace, placeToKeep } from '../document/scroll.js';
-import { scrollPreviewToSourceLine } from '../document/source-places.js';
+import { keepPlace, showPlace, showScrollTop } from '../document/place.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
 import { currentWorktree } from '../repository/worktrees.js';
 import { updateDocumentHistoryControls } from '../tabs/tab-state.js';
 import { updateLineSelectionUi } from './select-lines.js';
 import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
-import { showPlaceInEditor } from './writing/scroll-sync.js';
+import { restInNewerText, showPlaceInEditor } from './writing/scroll-sync.js';
 
 interface DisplayOptions {
   /** Take the selected lines from the fragment instead of keeping them. */
@@ -44,18 +43,12 @@ interface DisplayOptions {
   readonly highlightEditorChanges?: boolean;
 }
 
-/** Shows what the document's address points at; answers whether it has that. */
-function showAddressedPlace(hash: string): boolean {
-  if (showSelectedLines() || showFragment(hash)) return true;
-  // A blank line has no number in the rendered document.
-  const [line] = sortedLines(state.selectedLines);
-  if (line !== undefined) scrollPreviewToSourceLine(line);
-  return line !== undefined;
-}
-
 /** Where the reader left the document; one that was not read yet opens where its address points. */
-function showPlace(scrollTop: number, hash: string): void {
-  if (scrollTop > 0 || !showAddressedPlace(hash)) holdPlace(scrollTop);
+function showPlaceOfDocument(scrollTop: number, hash: string): void {
+  const target = scrollTop > 0 ? null : elementOfFragment(hash);
+  if (scrollTop === 0 && state.selectedLines.size > 0) showSelectedLines();
+  else if (target) showPlace(target);
+  else showScrollTop(scrollTop);
   showPlaceInEditor(hash);
 }
 
@@ -72,7 +65,7 @@ export function applyDocumentData(
     highlightEditorChanges = false,
   }: DisplayOptions = {},
 ): void {
-  const keptScrollTop = preserveScroll ? placeToKeep() : 0;
+  const showPlaceAgain = preserveScroll ? keepPlace() : null;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
@@ -105,8 +98,10 @@ export function applyDocumentData(
   showDocumentInEditor({ highlightChanges: highlightEditorChanges });
   refreshDocumentChangePresentation();
   updateLineSelectionUi();
-  if (preserveScroll) holdPlace(keptScrollTop);
-  else showPlace(restoreScrollTop, initialHash);
+  if (showPlaceAgain) {
+    showPlaceAgain();
+    restInNewerText();
+  } else showPlaceOfDocument(restoreScrollTop, initialHash);
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   refreshDocumentSearch();

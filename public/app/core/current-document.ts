@@ -58,10 +58,14 @@ export function linesInNewerText(
   before: DocumentPayload,
   after: DocumentPayload,
 ): number[] {
-  const [oldText = '', newText = ''] = [before, after].map((document) =>
-    document.kind === 'markdown' ? withLineFeeds(document.source ?? '') : '',
-  );
-  return linesAfterEdit(lines, oldText, newText);
+  const textOf = (document: DocumentPayload) => {
+    const source = document.kind === 'markdown' ? document.source : undefined;
+    // Who may only read gets the lines alone.
+    return source === undefined
+      ? document.sourceLines.map(({ text }) => text).join('\n')
+      : withLineFeeds(source);
+  };
+  return linesAfterEdit(lines, textOf(before), textOf(after));
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

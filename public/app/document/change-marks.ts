@@ -19,12 +19,7 @@ import {
 } from './changed-lines.js';
 import { renderPreviewDeletedChanges } from './deleted-text.js';
 import { readWholeDocument } from './gradual-layout.js';
-import {
-  gutterButtons,
-  lineRanges,
-  scheduleAnchoredSourceLineGutterSync,
-  sourceBlocks,
-} from './gutter.js';
+import { gutterButtons, lineRanges, sourceBlocks } from './gutter.js';
 import { renderDocumentOutline } from './outline.js';
 
 const { documentContent, documentDeletionsToggle } = elements;
@@ -57,7 +52,6 @@ export function refreshDocumentChangePresentation(): void {
   markPreviewDocumentChanges(documentContent);
   if (showsDeletions) renderPreviewDeletedChanges(model);
   renderDocumentOutline();
-  scheduleAnchoredSourceLineGutterSync();
 }
 
 export function toggleDeletedDocumentChanges(): void {

@@ -12,7 +12,6 @@ import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showGradually } from './gradual-layout.js';
-import { scheduleAnchoredSourceLineGutterSync } from './gutter.js';
 import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
@@ -50,7 +49,6 @@ function renderMarkdownDocument(
     return;
   }
   showGradually(readDocument(documentData), enhance);
-  scheduleAnchoredSourceLineGutterSync();
 }
 
 /** Fills the document pane. What stays the same of the document that is shown there is kept. */

@@ -5,7 +5,8 @@ import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { clearHighlights, highlight, highlightInLiveBlocks } from './find-marks.js';
 import { focusActiveDocumentSurface } from './focus.js';
-import { layOutThrough, readWholeDocument } from './gradual-layout.js';
+import { readWholeDocument } from './gradual-layout.js';
+import { showPlace } from './place.js';
 import { makeAllContent } from './previews/late-content.js';
 import { isEditingModeName } from './view-mode.js';
 
@@ -55,8 +56,8 @@ function revealInPreview(): void {
   ) {
     details.open = true;
   }
-  layOutThrough(element);
-  element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
+  const { height } = element.getBoundingClientRect();
+  showPlace(element, (documentContent.clientHeight - height) / 2);
 }
 
 function showMatches(reveal: boolean): void {

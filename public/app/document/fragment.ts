@@ -1,6 +1,7 @@
 import { idMeantByFragment } from '../../heading-fragment.js';
 import { elements } from '../core/elements.js';
-import { layOutThrough, readWholeDocument } from './gradual-layout.js';
+import { readWholeDocument } from './gradual-layout.js';
+import { lineOf } from './source-places.js';
 
 const { documentContent } = elements;
 
@@ -29,11 +30,8 @@ export function elementOfFragment(fragment: string): Element | null {
   return elementWithId(idOf(fragment)) ?? elementMeantBy(idOf(fragment));
 }
 
-/** Scrolls to the element of the document that a fragment names; answers whether it has one. */
-export function showFragment(fragment: string): boolean {
-  const target = elementOfFragment(fragment);
-  if (!target) return false;
-  layOutThrough(target);
-  target.scrollIntoView({ block: 'start' });
-  return true;
+/** The source line of what a fragment names; null when the document has no such thing. */
+export function lineOfFragment(fragment: string): number | null {
+  const element = elementOfFragment(fragment);
+  return element && lineOf(element);
 }

@@ -4,7 +4,8 @@
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { makeLineGutters, sourceBlocks, syncAnchoredSourceLineGutters } from './gutter.js';
+import type { Place } from '../core/state/document.js';
+import { makeLineGutters, sourceBlocks } from './gutter.js';
 import type { DocumentReader } from './late-parts.js';
 
 /** Characters of markup: more than a screen of text or code. */
@@ -46,7 +47,6 @@ const approach = new IntersectionObserver(
       unnumbered.delete(target);
       layOut(target);
       makeLineGutters(sourceBlocks(target));
-      syncAnchoredSourceLineGutters(target);
     }
   },
   { root: documentContent, rootMargin: '100%' },
@@ -168,7 +168,6 @@ export function finishDocument(): void {
   approach.disconnect();
   unnumbered.clear();
   makeLineGutters(sourceBlocks(documentContent));
-  syncAnchoredSourceLineGutters();
 }
 
 /** Makes the line numbers of some lines, wherever they are. */
@@ -183,21 +182,21 @@ export function showLineNumbers(first: number, last: number): void {
   );
 }
 
-/** Lays the document out as far as an element and the screen below it. */
-export function layOutThrough(element: Element): void {
-  const isBefore = () => state.postponedParts.some((part) => part.contains(element));
-  while (isBefore()) layOutNextPart();
-  layOutNextPart();
+/** How far below the upper edge something stands; the document itself by what is scrolled above it. */
+export function distanceFromTop(element: Element): number {
+  if (element === documentContent) return -documentContent.scrollTop;
+  return element.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
 }
 
-/** Lays the document out as far as the reader sees when it is scrolled to a place. */
-export function layOutTo(scrollTop: number): void {
-  const isShort = () => {
-    if (state.postponedParts.length === 0 && hasUnreadBlocks()) addNextBlocks();
+/** Lays the document out as far as the reader sees from a place. */
+export function layOutFor({ element, distance }: Place): void {
+  const end = () => {
     const [next] = state.postponedParts;
-    if (!next) return false;
-    const distance = next.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
-    return documentContent.scrollTop + distance < scrollTop + documentContent.clientHeight;
+    if (next) return distanceFromTop(next);
+    const last = hasUnreadBlocks() && documentContent.lastElementChild;
+    return last ? distanceFromTop(last) + last.clientHeight : Infinity;
   };
-  if (scrollTop > 0) while (isShort()) layOutNextPart();
+  const isBelow = () => state.postponedParts.some((part) => part.contains(element));
+  const isShort = () => end() - distanceFromTop(element) + distance < documentContent.clientHeight;
+  while (isBelow() || isShort()) layOutNextPart();
 }

@@ -16,8 +16,8 @@ const ANCHOR_ATTRIBUTES = new Map([
   ['code', 'data-source-code-line'],
 ]);
 
-/** The number of a table's row that its table has scrolled out of sight. */
-const SCROLLED_AWAY = 'is-scrolled-away';
+/** The number of a table's row that is filtered out, or that its table has scrolled out of sight. */
+const OUT_OF_SIGHT = 'is-out-of-sight';
 
 /** The lines that a block numbers, one button for each of them or for several. */
 export function lineRanges({ dataset }: HTMLElement): SourceLineRange[] {
@@ -42,12 +42,31 @@ export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
     .join('');
   markChangedButtons(lineChanges(state.documentChangeModel), gutterButtons(template.content));
   for (const [index, gutter] of [...template.content.children].entries()) {
-    unnumbered[index]?.prepend(gutter);
+    const block = unnumbered[index];
+    block?.prepend(gutter);
+    if (block && ANCHOR_ATTRIBUTES.has(block.dataset['sourceLineLayout'] ?? '')) follow(block);
+  }
+}
+
+/** Also when a block comes into sight: what is hidden has no places. */
+const heights = new ResizeObserver((entries) => {
+  const blocks = entries.flatMap(
+    ({ target }) => target.closest<HTMLElement>('.source-block') ?? [],
+  );
+  placeLineNumbers([...new Set(blocks)]);
+});
+
+/** A table that scrolls by itself may stay as high as it is when its rows change. */
+function follow(block: HTMLElement): void {
+  for (const element of [block, ...block.querySelectorAll('table')]) {
+    // Numbers that are made anew have no place yet, also where the heights are the same.
+    heights.unobserve(element);
+    heights.observe(element);
   }
 }
 
 export function sourceBlocks(root: ParentNode): HTMLElement[] {
-  return [...root.querySelectorAll<HTMLElement>('.source-block')];
+  return [...root.querySelectorAll<HTMLElement>('[data-source-start]')];
 }
 
 export interface GutterButton {
@@ -66,7 +85,7 @@ export function gutterButtons(root: ParentNode): GutterButton[] {
 /** The line that a click in the gutter's column means, also beside the buttons. */
 export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): number | null {
   const buttonRects = gutterButtons(documentContent)
-    .filter(({ element }) => !element.classList.contains(SCROLLED_AWAY))
+    .filter(({ element }) => !element.classList.contains(OUT_OF_SIGHT))
     .map(({ element, start: line }): GutterButtonRect => {
       const { left, right, top, bottom } = element.getBoundingClientRect();
       return { line, left, right, top, bottom };
@@ -77,7 +96,7 @@ export function lineFromDocumentGutterPoint({ clientX, clientY }: MouseEvent): n
 interface AnchoredButton {
   readonly element: HTMLElement;
   readonly top: number;
-  readonly isScrolledAway: boolean;
+  readonly isOutOfSight: boolean;
 }
 
 /** A table that is wide and long scrolls by itself, below its header. */
@@ -89,60 +108,54 @@ function scrollingRows(block: Element) {
   return { header, top, firstRow: top + header.offsetHeight, bottom };
 }
 
-function anchoredButtons(gutter: HTMLElement): AnchoredButton[] {
-  const layout = gutter.dataset['sourceLineLayout'] ?? '';
+export function scrollsByItself(block: Element): boolean {
+  return scrollingRows(block) !== null;
+}
+
+function anchoredButtons(block: HTMLElement): AnchoredButton[] {
+  const layout = block.dataset['sourceLineLayout'] ?? '';
   const attribute = ANCHOR_ATTRIBUTES.get(layout);
-  const block = gutter.closest('.source-block');
-  if (!attribute || !block) return [];
-  const anchors = new Map<number, Element>();
-  for (const anchor of block.querySelectorAll(`[${attribute}]`)) {
+  if (!attribute) return [];
+  const anchors = new Map<number, HTMLElement>();
+  for (const anchor of block.querySelectorAll<HTMLElement>(`[${attribute}]`)) {
     const line = Number(anchor.getAttribute(attribute));
     if (!anchors.has(line)) anchors.set(line, anchor);
   }
   const blockTop = block.getBoundingClientRect().top;
   const rows = layout === 'table' ? scrollingRows(block) : null;
-  return gutterButtons(gutter).flatMap(({ element, start }) => {
+  return gutterButtons(block).flatMap(({ element, start }) => {
     const line = anchors.get(start);
-    const anchor = line?.getBoundingClientRect();
-    if (!anchor) return [];
+    if (!line) return [];
+    if (line.hidden) return [{ element, top: 0, isOutOfSight: true }];
+    const anchor = line.getBoundingClientRect();
     if (rows) {
       const middle = anchor.top + anchor.height / 2;
       const isInSight = rows.firstRow <= middle && middle <= rows.bottom;
       // Also what is out of sight stays beside the table, or the document would grow by it.
       const top = isInSight ? anchor.top : rows.top;
-      const isScrolledAway = !isInSight && !rows.header.contains(line ?? null);
-      return [{ element, top: top - blockTop, isScrolledAway }];
+      const isOutOfSight = !isInSight && !rows.header.contains(line);
+      return [{ element, top: top - blockTop, isOutOfSight }];
     }
     // A line of code is higher than its number.
     const centring = layout === 'code' ? (anchor.height - element.offsetHeight) / 2 : 0;
     const top = Math.max(0, anchor.top - blockTop + centring);
-    return [{ element, top, isScrolledAway: false }];
+    return [{ element, top, isOutOfSight: false }];
   });
 }
 
 /** Puts the numbers of list items, table rows and lines of code beside them. */
-export function syncAnchoredSourceLineGutters(root: Element = documentContent): void {
-  const gutters = root.querySelectorAll<HTMLElement>(
-    '.source-line-gutter[data-source-line-layout]:not(.is-postponed *)',
-  );
+function placeLineNumbers(blocks: readonly HTMLElement[]): void {
   // All measures come before the first change, or each button would cost a layout of the page.
-  const buttons = [...gutters].flatMap(anchoredButtons);
-  for (const { element, top, isScrolledAway } of buttons) {
+  const buttons = blocks.flatMap(anchoredButtons);
+  for (const { element, top, isOutOfSight } of buttons) {
     element.style.setProperty('--source-line-top', `${top}px`);
-    element.classList.toggle(SCROLLED_AWAY, isScrolledAway);
+    element.classList.toggle(OUT_OF_SIGHT, isOutOfSight);
   }
 }
 
 /** The document hears of it while it passes down: what scrolls in it tells nobody else. */
 export function moveLineNumbersWithTable({ target }: Event): void {
   const table = target instanceof Element && target.closest('.table-scroll');
-  const block = table && table.closest('.source-block');
-  if (block) syncAnchoredSourceLineGutters(block);
-}
-
-export function scheduleAnchoredSourceLineGutterSync(): void {
-  state.anchoredSourceLineGutterFrame ??= requestAnimationFrame(() => {
-    state.anchoredSourceLineGutterFrame = null;
-    syncAnchoredSourceLineGutters();
-  });
+  const block = table && table.closest<HTMLElement>('.source-block');
+  if (block) placeLineNumbers([block]);
 }

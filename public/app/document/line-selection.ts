@@ -2,8 +2,9 @@ import type { DocumentPayload } from '../../../src/types/documents.js';
 import { linesInNewerText } from '../core/current-document.js';
 import { elements, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { layOutThrough, showLineNumbers } from './gradual-layout.js';
-import { type GutterButton, gutterButtons, syncAnchoredSourceLineGutters } from './gutter.js';
+import { showLineNumbers } from './gradual-layout.js';
+import { type GutterButton, gutterButtons } from './gutter.js';
+import { showLine } from './place.js';
 import { isEditingModeName } from './view-mode.js';
 
 const SELECTION_TOP_OFFSET = 24;
@@ -55,16 +56,11 @@ export function drawLineSelection(): void {
   else scheduleSelectionPopoverPosition();
 }
 
-/** Scrolls to the selection; answers whether there is one to see. */
-export function showSelectedLines(): boolean {
-  const [button] = state.selectedLineButtons;
-  if (state.mode === 'live') state.sourceEditor?.scrollToLine(Math.min(...state.selectedLines));
-  if (!button) return false;
-  layOutThrough(button);
-  syncAnchoredSourceLineGutters();
-  const distance = button.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
-  documentContent.scrollTop += distance - SELECTION_TOP_OFFSET;
-  return true;
+/** Leads the reader to the first of the selected lines. */
+export function showSelectedLines(): void {
+  const line = Math.min(...state.selectedLines);
+  if (state.mode === 'live') state.sourceEditor?.scrollToLine(line);
+  else showLine(line, SELECTION_TOP_OFFSET);
 }
 
 export function scheduleSelectionPopoverPosition(): void {

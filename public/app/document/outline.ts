@@ -13,7 +13,8 @@ import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
-import { layOutThrough, readWholeDocument } from './gradual-layout.js';
+import { readWholeDocument } from './gradual-layout.js';
+import { showPlace, showScrollTop } from './place.js';
 
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
@@ -250,9 +251,8 @@ export function handleOutlineClick({ target }: MouseEvent): void {
   else {
     readWholeDocument();
     const heading = headingElement(id);
-    if (heading) layOutThrough(heading);
-    if (heading) heading.scrollIntoView({ block: 'start' });
-    else documentContent.scrollTo(0, 0);
+    if (heading) showPlace(heading);
+    else showScrollTop(0);
   }
   updateActiveOutline(id, true);
 }

@@ -1,15 +1,12 @@
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from './content.js';
-import { layOutTo } from './gradual-layout.js';
-import { isWaiting, latePartsIn } from './late-parts.js';
 import { scheduleSelectionPopoverPosition } from './line-selection.js';
 import { updateOutlineFromContentScroll } from './outline.js';
 
 const KEY_SCROLL_PX = 56;
 const PAGE_SHARE = 0.86;
 const LEAST_PAGE_PX = 120;
-const BEYOND_THE_END = 1e7;
 
 const { documentContent } = elements;
 
@@ -18,44 +15,6 @@ export function handlePreviewScroll(): void {
   hideChartTooltips();
   scheduleSelectionPopoverPosition();
   requestAnimationFrame(updateOutlineFromContentScroll);
-}
-
-/** Where the document stays while it is drawn anew. Who writes at its end goes on seeing the end. */
-export function placeToKeep(): number {
-  const { scrollTop, clientHeight, scrollHeight } = documentContent;
-  const isAtEnd = scrollTop > 0 && scrollTop + clientHeight >= scrollHeight - 1;
-  return isAtEnd && state.mode === 'source' ? BEYOND_THE_END : scrollTop;
-}
-
-/**
- * Scrolls the document to a place, and holds it there while pictures and diagrams above it are still
- * being drawn.
- */
-export function holdPlace(scrollTop: number): void {
-  layOutTo(scrollTop);
-  let waiting = latePartsIn(documentContent).filter(isWaiting);
-  const held = { scrollTop };
-  state.heldPlace = held;
-  // The browser would move along with what grows.
-  documentContent.style.overflowAnchor = 'none';
-  const hold = () => {
-    if (state.heldPlace !== held) return;
-    documentContent.scrollTop = held.scrollTop;
-    // A picture that fails gets its note a moment after it stopped loading.
-    const hasWaited = waiting.length > 0;
-    waiting = waiting.filter(isWaiting);
-    const isShort =
-      documentContent.scrollTop < scrollTop && documentContent.querySelector('.is-unfinished');
-    if (hasWaited || isShort) requestAnimationFrame(hold);
-    else releasePlace();
-  };
-  hold();
-}
-
-/** The reader moves on. */
-export function releasePlace(): void {
-  state.heldPlace = null;
-  documentContent.style.overflowAnchor = '';
 }
 
 /** Scrolls the document while it has the focus itself. */

@@ -1,16 +1,13 @@
 // Where the lines of the source stand in the rendered document.
 import { sourceLineForPreviewSync, sourceLineFromPreviewScroll } from '../../source-sync.js';
 import { elements } from '../core/elements.js';
-import { elementOfFragment } from './fragment.js';
-import { layOutThrough, readWholeDocument, showLineNumbers } from './gradual-layout.js';
-import { sourceBlocks } from './gutter.js';
-import { releasePlace } from './scroll.js';
+import { showLineNumbers } from './gradual-layout.js';
+import { scrollsByItself, sourceBlocks } from './gutter.js';
 
-/** How far below its upper edge the document begins for a reader. */
-const READING_OFFSET = 16;
-
+/** Inside a block: items, rows, lines of code, and the numbers of a component. */
 const LINES_IN_BLOCKS =
-  '[data-source-list-line], [data-source-table-line], [data-source-code-line]';
+  '[data-source-list-line], [data-source-table-line], [data-source-code-line], ' +
+  '.source-line-gutter:not([data-source-line-layout]) > [data-source-line]';
 
 const { documentContent } = elements;
 
@@ -19,69 +16,64 @@ interface SourcePlace {
   readonly element: HTMLElement;
 }
 
+/** Its own line, or that of what it stands in. */
+export function lineOf(element: Element): number {
+  const owner = element.closest<HTMLElement>(`[data-source-start], ${LINES_IN_BLOCKS}`);
+  const { sourceStart, sourceListLine, sourceTableLine, sourceCodeLine, sourceLine } =
+    owner?.dataset ?? {};
+  const line = sourceStart ?? sourceListLine ?? sourceTableLine ?? sourceCodeLine ?? sourceLine;
+  return Number(line);
+}
+
+function placesOf(places: readonly HTMLElement[]): SourcePlace[] {
+  return places.map((element) => ({ element, line: lineOf(element) }));
+}
+
 /** A block, and what stands in it for lines of its own. */
 function placesIn(block: HTMLElement): SourcePlace[] {
-  const parts = block.querySelectorAll<HTMLElement>(LINES_IN_BLOCKS);
-  return [block, ...parts].map((element) => {
-    const { sourceStart, sourceListLine, sourceTableLine, sourceCodeLine } = element.dataset;
-    const line = sourceStart ?? sourceListLine ?? sourceTableLine ?? sourceCodeLine;
-    return { element, line: Number(line) };
-  });
+  return placesOf([block, ...block.querySelectorAll<HTMLElement>(LINES_IN_BLOCKS)]);
 }
 
-function placeOfLine(line: number, places: readonly SourcePlace[]): SourcePlace | undefined {
-  const lines = places.map((place) => place.line);
-  const target = sourceLineForPreviewSync(line, lines);
-  return places.find((place) => place.line === target);
+function elementAt(line: number | null, places: readonly SourcePlace[]): HTMLElement | undefined {
+  return places.find((place) => place.line === line)?.element;
 }
 
-/** Scrolls the rendered document until a line of its source begins it. */
-export function scrollPreviewToSourceLine(line: number): void {
-  releasePlace();
-  if (line === 1) documentContent.scrollTop = 0;
-  if (line === 1) return;
+/** What shows a line of the source, or else the nearest one before it. */
+export function elementOfLine(line: number): HTMLElement | undefined {
   showLineNumbers(line, line);
-  const blocks = sourceBlocks(documentContent).map((element) => ({
-    element,
-    line: Number(element.dataset['sourceStart']),
-  }));
-  const block = placeOfLine(line, blocks);
-  const place = block && placeOfLine(line, placesIn(block.element));
-  if (!place) return;
-  layOutThrough(place.element);
-  const distance =
-    place.element.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
-  documentContent.scrollTop += distance - READING_OFFSET;
+  const nearest = (places: readonly SourcePlace[]) => {
+    const lines = places.map((place) => place.line);
+    return elementAt(sourceLineForPreviewSync(line, lines), places);
+  };
+  const block = nearest(placesOf(sourceBlocks(documentContent)));
+  return block && nearest(placesIn(block));
 }
 
-export function scrollPreviewToEnd(): void {
-  releasePlace();
-  readWholeDocument();
-  documentContent.scrollTop = documentContent.scrollHeight;
-}
-
-/** The source line of what a fragment names; null when the document has no such thing. */
-export function lineOfFragment(fragment: string): number | null {
-  const block = elementOfFragment(fragment)?.closest<HTMLElement>('.source-block');
-  return block ? Number(block.dataset['sourceStart']) : null;
+/** With what the visible part of the rendered document begins: the first thing that begins there. */
+export function firstElementInSight(): HTMLElement | undefined {
+  const { top, bottom } = documentContent.getBoundingClientRect();
+  // A part of a pixel is lost where the page is zoomed.
+  const contentTop = top - 1;
+  const blocks = sourceBlocks(documentContent);
+  let [first, end] = [0, blocks.length];
+  while (first < end) {
+    const middle = Math.floor((first + end) / 2);
+    const blockEnd = blocks[middle]?.getBoundingClientRect().bottom ?? 0;
+    if (blockEnd <= contentTop) first = middle + 1;
+    else end = middle;
+  }
+  const places = blocks
+    .slice(first, first + 2)
+    .flatMap((block) => (scrollsByItself(block) ? placesOf([block]) : placesIn(block)));
+  const lineRects = places
+    .map(({ line, element }) => ({ line, top: element.getBoundingClientRect().top }))
+    .filter((rect) => rect.top < bottom);
+  return elementAt(sourceLineFromPreviewScroll({ contentTop, lineRects }), places);
 }
 
 /** The source line with which the visible part of the rendered document begins. */
 export function currentPreviewVisibleLine(): number | null {
   if (documentContent.scrollTop === 0) return 1;
-  // A part of a pixel is lost where the page is zoomed.
-  const contentTop = documentContent.getBoundingClientRect().top - 1;
-  const blocks = sourceBlocks(documentContent);
-  let [first, end] = [0, blocks.length];
-  while (first < end) {
-    const middle = Math.floor((first + end) / 2);
-    const bottom = blocks[middle]?.getBoundingClientRect().bottom ?? 0;
-    if (bottom <= contentTop) first = middle + 1;
-    else end = middle;
-  }
-  const lineRects = blocks
-    .slice(first, first + 2)
-    .flatMap(placesIn)
-    .map(({ line, element }) => ({ line, top: element.getBoundingClientRect().top }));
-  return sourceLineFromPreviewScroll({ contentTop, lineRects });
+  const element = firstElementInSight();
+  return element ? lineOf(element) : null;
 }

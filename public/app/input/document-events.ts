@@ -7,9 +7,10 @@ import { selectImageBlock } from '../actions/writing/edit-image.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
-import { showFragment } from '../document/fragment.js';
+import { elementOfFragment } from '../document/fragment.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
+import { releasePlace, showPlace } from '../document/place.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
 function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTarget | null {
@@ -25,10 +26,18 @@ function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTa
   return { path: file, repo: url.searchParams.get('repo') || state.currentRepo, hash: url.hash };
 }
 
+function isWriting(target: EventTarget | null): boolean {
+  return target instanceof Node && elements.sourceEditor.contains(target);
+}
+
+/** Whoever writes beside the rendered document stays at their place in it. */
+export function letReaderMoveOn({ target }: Event): void {
+  if (!isWriting(target)) releasePlace();
+}
+
 /** Tab goes from one line number to the next, also to those further down. */
 export function finishDocumentForTab({ key, target }: KeyboardEvent): void {
-  const isTyped = target instanceof Node && elements.sourceEditor.contains(target);
-  if (key === 'Tab' && !isTyped) finishDocument();
+  if (key === 'Tab' && !isWriting(target)) finishDocument();
 }
 
 function isInteractive(target: Element): boolean {
@@ -56,8 +65,11 @@ export function handleDocumentClick(event: MouseEvent): void {
     void openCurrentSource();
     return;
   }
-  const fragment = target.closest('a[href^="#"]')?.getAttribute('href') ?? '';
-  if (fragment.length > 1 && showFragment(fragment)) event.preventDefault();
+  const heading = elementOfFragment(target.closest('a[href^="#"]')?.getAttribute('href') ?? '');
+  if (heading) {
+    event.preventDefault();
+    showPlace(heading);
+  }
   const link = repositoryLinkFromClick(event, target);
   if (link) {
     event.preventDefault();

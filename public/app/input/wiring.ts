@@ -50,17 +50,10 @@ import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { finishDocument, restWhileWriting } from '../document/gradual-layout.js';
-import {
-  moveLineNumbersWithTable,
-  scheduleAnchoredSourceLineGutterSync,
-} from '../document/gutter.js';
+import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
-import {
-  handlePreviewContentKeydown,
-  handlePreviewScroll,
-  releasePlace,
-} from '../document/scroll.js';
+import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { followSizeWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
@@ -93,7 +86,7 @@ import {
   handleDesktopShortcutEvent,
   handleDesktopUpdateStatusEvent,
 } from './desktop-events.js';
-import { finishDocumentForTab, handleDocumentClick } from './document-events.js';
+import { finishDocumentForTab, handleDocumentClick, letReaderMoveOn } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
 import {
@@ -176,8 +169,6 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
-  // Also when it comes into sight: what is hidden has no places.
-  new ResizeObserver(scheduleAnchoredSourceLineGutterSync).observe(elements.documentContent);
   const besideLines = new ResizeObserver(scheduleSelectionPopoverPosition);
   besideLines.observe(elements.documentContent);
   besideLines.observe(elements.sourceEditor);
@@ -200,7 +191,7 @@ export function wireEvents(): void {
   document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
     const options = { capture: true, passive: true };
-    document.addEventListener(type, releasePlace, options);
+    document.addEventListener(type, letReaderMoveOn, options);
     document.addEventListener(type, handleOutlineContentNavigationIntent, options);
   }
 

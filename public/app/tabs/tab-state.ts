@@ -60,10 +60,12 @@ export function isActiveDocumentShown(): boolean {
 /** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
 export function captureActiveDocumentLocation(): void {
   if (!isActiveDocumentShown()) return;
-  const location = {
-    hash: hashFromLines(state.selectedLines),
-    scrollTop: Math.round(elements.documentContent.scrollTop),
-  };
+  const { heldPlace, selectedLines } = state;
+  const { documentContent } = elements;
+  // While pictures are on their way, the document may be too short for the place.
+  const isOnTheWay = heldPlace?.element === documentContent;
+  const scrollTop = isOnTheWay ? -heldPlace.distance : documentContent.scrollTop;
+  const location = { hash: hashFromLines(selectedLines), scrollTop: Math.round(scrollTop) };
   applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
 }
 

@@ -48,6 +48,8 @@ export function loadTexts({
     const highlight = isHighlighted ? { from, to: from + insert.length } : null;
     isUnderWay = true;
     try {
+      // What the reader has before them stays there when lines come or go above it.
+      if (isSameDocument) view.dispatch({ effects: view.scrollSnapshot() });
       view.dispatch({
         changes,
         effects: [

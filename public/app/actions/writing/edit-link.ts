@@ -11,7 +11,7 @@ import { canEditCurrentDocument } from '../../core/edit-right.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
-import { lineOfFragment } from '../../document/source-places.js';
+import { lineOfFragment } from '../../document/fragment.js';
 import {
   isTargetStillThere,
   openLiveToolbar,

@@ -7,12 +7,9 @@ import { state } from '../../core/state.js';
 import { highlightInLiveBlocks } from '../../document/find-marks.js';
 import { scheduleSelectionPopoverPosition } from '../../document/line-selection.js';
 import { updateOutlineFromContentScroll } from '../../document/outline.js';
-import {
-  currentPreviewVisibleLine,
-  lineOfFragment,
-  scrollPreviewToEnd,
-  scrollPreviewToSourceLine,
-} from '../../document/source-places.js';
+import { lineOfFragment } from '../../document/fragment.js';
+import { showEnd, showLine } from '../../document/place.js';
+import { currentPreviewVisibleLine } from '../../document/source-places.js';
 import { positionLiveToolbar } from '../../editing/live-toolbar.js';
 
 /** How long the scrolling that the page caused itself may take to arrive. */
@@ -21,6 +18,8 @@ const ECHO_MS = 80;
 const END_MARGIN = 8;
 
 let echoTimer: number | undefined;
+/** With what the preview began when it was last scrolled. */
+let previewLine: number | null = null;
 
 function lead(source: 'source' | 'preview'): void {
   state.scrollSyncSource = source;
@@ -43,25 +42,36 @@ export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
   lead('source');
   // Both end together, so that who writes at the end sees it in the preview.
   const isAtEnd = scrollTop > 0 && scrollTop + clientHeight > scrollHeight - END_MARGIN;
-  if (isAtEnd) scrollPreviewToEnd();
-  else if (visibleLine !== null) scrollPreviewToSourceLine(visibleLine);
+  if (isAtEnd) showEnd();
+  else if (visibleLine !== null) showLine(visibleLine);
 }
 
 export function syncSourceScrollFromPreview(): void {
+  if (state.mode !== 'source') return;
   const isEcho = state.scrollSyncSource === 'source';
   // One event reports all that was scrolled before it.
   if (isEcho) state.scrollSyncSource = null;
-  if (isEcho || state.mode !== 'source') return;
   requestAnimationFrame(() => {
     const line = currentPreviewVisibleLine();
-    if (line === null || state.mode !== 'source') return;
+    // Pictures that come in above move the preview, but not the reader.
+    const isElsewhere = line !== previewLine;
+    previewLine = line;
+    if (line === null || isEcho || !isElsewhere || state.mode !== 'source') return;
     scrollSourceEditorToSourceLine(line);
   });
 }
 
 function scrollSourceEditorToSourceLine(line: number): void {
   lead('preview');
+  previewLine = line;
   state.sourceEditor?.scrollToLine(line);
+}
+
+/** A newer text leaves each side where it was: neither leads the other. */
+export function restInNewerText(): void {
+  if (state.mode !== 'source') return;
+  lead('preview');
+  previewLine = currentPreviewVisibleLine();
 }
 
 /**
@@ -76,7 +86,7 @@ export function keepReadingLine(): () => void {
   const line = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
   return () => {
     if (!line) return;
-    if (!isPreviewThere && !documentContent.hidden) scrollPreviewToSourceLine(line);
+    if (!isPreviewThere && !documentContent.hidden) showLine(line);
     // Live mode gives the lines other heights.
     const isOtherEditor = !isEditorThere || mode !== state.mode;
     if (isOtherEditor && !sourceEditorPane.hidden) scrollSourceEditorToSourceLine(line);

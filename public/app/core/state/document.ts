@@ -11,6 +11,12 @@ interface DocumentMatch extends TextRange {
   readonly range?: StaticRange;
 }
 
+/** An element of the document, or the document itself, and how far it stands below the upper edge. */
+export interface Place {
+  readonly element: Element;
+  readonly distance: number;
+}
+
 export interface DocumentState {
   /** The document that is shown or about to be loaded; empty for none. */
   currentFile: string;
@@ -41,9 +47,8 @@ export interface DocumentState {
   postponedParts: readonly HTMLElement[];
   layoutFrame: number | null;
   selectionPopoverFrame: number | null;
-  anchoredSourceLineGutterFrame: number | null;
   /** Where the document is kept while it still grows. */
-  heldPlace: { readonly scrollTop: number } | null;
+  heldPlace: Place | null;
   /** As typed; it stays when the find bar closes. */
   documentSearchQuery: string;
   documentSearchMatches: readonly DocumentMatch[];
@@ -77,7 +82,6 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     postponedParts: [],
     layoutFrame: null,
     selectionPopoverFrame: null,
-    anchoredSourceLineGutterFrame: null,
     heldPlace: null,
     documentSearchQuery: '',
     documentSearchMatches: [],

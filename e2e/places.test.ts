@@ -1,0 +1,103 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400"></svg>';
+
+/** Pictures come only when the function is called. */
+async function holdPictures(page: Page): Promise<() => void> {
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.unrouteAll();
+  await page.route('**/raw?*', async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  return release;
+}
+
+/** How far something stands below the upper edge of the document or the editor. */
+async function distance(page: Page, text: string, surface = '#document-content'): Promise<number> {
+  const [place, edge] = await Promise.all([
+    page.locator(surface).getByText(text, { exact: true }).boundingBox(),
+    page.locator(surface).boundingBox(),
+  ]);
+  return (place?.y ?? NaN) - (edge?.y ?? NaN);
+}
+
+test('a reader who is led below late pictures arrives there', async () => {
+  const pictures = '![A](a.svg)\n\n'.repeat(3);
+  const { page, origin } = await openWorkbench({
+    files: { 'a.svg': PICTURE, 'README.md': `[go](#here)\n\n${pictures}## Here\n\n${pictures}` },
+  });
+  const ways = [
+    { address: '#here' },
+    { address: '#L9' },
+    { click: '#document-content a' },
+    { click: '.outline-link' },
+  ];
+  for (const { address = '', click } of ways) {
+    await page.goto('about:blank');
+    const release = await holdPictures(page);
+    await page.goto(`${origin}/?file=README.md${address}`, { waitUntil: 'commit' });
+    await page.waitForSelector('#here');
+    if (click) await page.click(click);
+    release();
+    await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+    await expect.poll(() => distance(page, 'Here')).toBeLessThan(30);
+    expect(await distance(page, 'Here')).toBeGreaterThan(10);
+  }
+});
+
+const paragraphs = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => `${name} ${index}.\n\n`).join('');
+
+test('what is read stays in sight when the file grows above it, in every mode', async () => {
+  let text = paragraphs('Old', 100);
+  const { page, write } = await openWorkbench({ files: { 'README.md': text } });
+  const inPreview = () => distance(page, 'Old 50.');
+  const inEditor = () => distance(page, 'Old 50.', '.cm-scroller');
+  const places = { preview: [inPreview], source: [inPreview, inEditor], live: [inEditor] };
+
+  await page.getByText('Old 50.').evaluate((element) => element.scrollIntoView());
+  for (const [mode, distances] of Object.entries(places)) {
+    await page.click(`#mode-${mode}`);
+    for (const place of distances) await expect.poll(place).toBeLessThan(60);
+    const before = await Promise.all(distances.map((place) => place()));
+    text = `In ${mode}.\n\n${paragraphs('New', 25)}${text}In ${mode}.\n\n`;
+    await write('README.md', text);
+    await page.waitForSelector(`p:text-is("In ${mode}.")`, { state: 'attached' });
+    for (const [index, place] of distances.entries()) {
+      await expect
+        .poll(async () => Math.abs((await place()) - (before[index] ?? 0)))
+        .toBeLessThan(3);
+    }
+  }
+});
+
+test('line numbers stand beside their lines, whatever the heights become', async () => {
+  const people = Array.from({ length: 120 }, (_, index) => `| Person ${index} |`).join('\n');
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': `- one ![A](a.svg)\n- two\n\n| Name |\n| --- |\n${people}\n`,
+      'a.svg': PICTURE,
+    },
+  });
+  const number = (line: number) => page.locator(`[data-source-line="${line}"]`);
+  const distanceFromNumber = async (text: string, line: number) => {
+    const [place, button] = await Promise.all([
+      page.locator('#document-content').getByText(text, { exact: true }).boundingBox(),
+      number(line).boundingBox(),
+    ]);
+    return Math.abs((place?.y ?? NaN) - (button?.y ?? NaN));
+  };
+  await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+  await expect.poll(() => distanceFromNumber('two', 2)).toBeLessThan(12);
+
+  await page.fill('[data-table-search]', 'person 11');
+  await expect.poll(() => distanceFromNumber('Person 11', 17)).toBeLessThan(12);
+  await expect.poll(() => distanceFromNumber('Person 110', 116)).toBeLessThan(12);
+  await expect.poll(() => number(6).isVisible()).toBe(false);
+});

@@ -1,0 +1,104 @@
+// Where the reader is: an element, and how far below the upper edge it stands. Pictures, diagrams and
+// datasets get their height later than the text around them, and files change while they are read. So a
+// place is found first, and then held until all have their height or the reader moves on.
+import { linesInNewerText } from '../core/current-document.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import type { Place } from '../core/state/document.js';
+import { distanceFromTop, layOutFor } from './gradual-layout.js';
+import { isWaiting, latePartsIn } from './late-parts.js';
+import { elementOfLine, firstElementInSight, lineOf } from './source-places.js';
+
+/** How far below the upper edge the text begins for a reader. */
+const READING_OFFSET = 16;
+const BEYOND_THE_END = 1e7;
+
+const { documentContent } = elements;
+
+/** A place by pixels: that of the document itself. */
+function placeAt(scrollTop: number): Place {
+  return { element: documentContent, distance: -scrollTop };
+}
+
+function holdPlace(place: Place): void {
+  const { element, distance } = place;
+  layOutFor(place);
+  let waiting = latePartsIn(documentContent).filter(isWaiting);
+  state.heldPlace = place;
+  // The browser would move along with what grows.
+  documentContent.style.overflowAnchor = 'none';
+  const hold = () => {
+    if (state.heldPlace !== place) return;
+    const shift = Math.round(distanceFromTop(element) - distance);
+    if (element.isConnected) documentContent.scrollTop += shift;
+    // A picture that fails gets its note a moment after it stopped loading.
+    const hasWaited = waiting.length > 0;
+    waiting = waiting.filter(isWaiting);
+    const isShort =
+      distanceFromTop(element) > distance + 1 && documentContent.querySelector('.is-unfinished');
+    if (element.isConnected && (hasWaited || isShort)) requestAnimationFrame(hold);
+    else releasePlace();
+  };
+  hold();
+}
+
+/** The reader moves on. */
+export function releasePlace(): void {
+  state.heldPlace = null;
+  documentContent.style.overflowAnchor = '';
+}
+
+/** Leads the reader to an element of the document. */
+export function showPlace(element: Element, distance = READING_OFFSET): void {
+  // A wide table scrolls its rows by itself.
+  element.scrollIntoView({ block: 'center', inline: 'nearest' });
+  holdPlace({ element, distance });
+}
+
+/** Leads the reader to a line of the source; the first one shows with the space above it. */
+export function showLine(line: number, distance?: number): void {
+  const element = line === 1 ? undefined : elementOfLine(line);
+  if (element) showPlace(element, distance);
+  else showScrollTop(0);
+}
+
+/** Leads the reader to where they left the document; its beginning is at 0. */
+export function showScrollTop(scrollTop: number): void {
+  holdPlace(placeAt(scrollTop));
+}
+
+export function showEnd(): void {
+  showScrollTop(BEYOND_THE_END);
+}
+
+/** Who is at the very top stays there, and who writes at the end goes on seeing the end. */
+function placeOfReader(): Place {
+  const { scrollTop, clientHeight, scrollHeight } = documentContent;
+  if (scrollTop === 0) return placeAt(0);
+  const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
+  if (isAtEnd && state.mode === 'source') return placeAt(BEYOND_THE_END);
+  const element = firstElementInSight();
+  return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
+}
+
+/**
+ * Remembers where the reader is while the document is drawn anew. The function that comes back leads
+ * them there again, by the text where its element was replaced.
+ */
+export function keepPlace(): () => void {
+  const { currentDocument: before } = state;
+  const place = state.heldPlace ?? placeOfReader();
+  return () => {
+    const { currentDocument: after } = state;
+    if (place.element.isConnected || !before || !after) {
+      holdPlace(place);
+      return;
+    }
+    const oldLine = lineOf(place.element);
+    const lines = before.sourceLines.map(({ number }) => number).filter((line) => line >= oldLine);
+    const [line] = linesInNewerText(lines, before, after);
+    const element = line === undefined ? undefined : elementOfLine(line);
+    if (element) holdPlace({ ...place, element });
+    else showScrollTop(documentContent.scrollTop);
+  };
+}

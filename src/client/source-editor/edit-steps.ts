@@ -15,7 +15,7 @@ export type EditStep = (
 ) => Pick<TransactionSpec, 'changes' | 'selection'>;
 
 /** Several changes, each read from the text that the one before left, as one that is undone at once. */
-export function inSteps(start: EditorState, steps: readonly EditStep[]): TransactionSpec {
+export function inSteps(start: EditorState, steps: readonly EditStep[]) {
   let state = start;
   let changes = start.changes();
   for (const step of steps) {

@@ -6,9 +6,8 @@ import {
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { movesBlocks } from './edit-steps.js';
 import { replacementsOf, type TextReplacement } from './editing-aids.js';
-import { isUserChange } from './key-owner.js';
+import { changesWords } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './live-previews.js';
 import { blocksAreKept } from './kept-blocks.js';
 import { textHasOwnLines } from './own-lines.js';
@@ -93,7 +92,7 @@ function sparesPreview(doc: Text, { from, to, insert }: TextReplacement, preview
 /** Keys beside a preview never change the text behind it, which nobody sees. */
 const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes } = transaction;
-  if (!isUserChange(transaction) || transaction.annotation(movesBlocks)) return transaction;
+  if (!changesWords(transaction)) return transaction;
   const isHarmed = replacementsOf(changes).some((edit) =>
     previewsAt(state, edit.from, edit.to).some(
       (preview) => !sparesPreview(state.doc, edit, preview),

@@ -30,7 +30,9 @@ import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
+import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
+import { markersOutliveSelections } from './selected-lines.js';
 import { slashCommandCompletionSource } from './slash-commands.js';
 import {
   documentSearchEffect,
@@ -124,6 +126,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveRenderOptions.of(options.getRenderOptions?.() ?? {}),
           liveTableInteraction.of(table),
           liveComponentInteraction.of(component),
+          // Filters are asked from the last to the first: this one sees what will be deleted indeed.
+          belongingsStay,
           keysHaveOwners,
           liveEditingSuppression,
           liveMarkdown,
@@ -135,6 +139,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           hiddenMarksAreNoPlaces,
           marksStayWhole,
           marksGoAroundWords,
+          markersOutliveSelections,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

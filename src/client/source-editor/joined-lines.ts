@@ -1,20 +1,22 @@
 import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
+import type { TextReplacement } from './editing-aids.js';
 import { belongingsAt, columnOf, countedWithout, markOf, textColumnOf } from './list-items.js';
 import { isHeading, isItem, isQuote, type Place, whatStandsAt } from './text-structure.js';
 
 const isGap = ({ text }: Line): boolean => /^[\s>]*$/.test(text);
 
 /** What belongs to an item goes on doing so when its words come to the end of another line. */
-function belongingsBehind(state: EditorState, { containers }: Place, { markers }: Place) {
-  const marker = markers.at(-1);
-  if (!marker || !isItem(marker.block)) return [];
+export function belongingsBehind(
+  state: EditorState,
+  { containers }: Place,
+  item: SyntaxNode,
+): TextReplacement[] {
   const around = containers.findLast(isItem);
-  const textColumn = around ? textColumnOf(state, around) : columnOf(state, marker.from);
-  const nesting = around ? columnOf(state, markOf(around).from) - columnOf(state, marker.from) : 0;
-  return [
-    ...belongingsAt(state, marker.block, (now) => Math.max(textColumn, now + nesting)),
-    ...countedWithout(state, marker.block),
-  ];
+  const column = columnOf(state, markOf(item).from);
+  const textColumn = around ? textColumnOf(state, around) : column;
+  const nesting = around ? columnOf(state, markOf(around).from) - column : 0;
+  return belongingsAt(state, item, (now) => Math.max(textColumn, now + nesting));
 }
 
 /** Brings the words that a place begins to the end of a line above. */
@@ -22,6 +24,7 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   const published = / {2,}$/.exec(line.text)?.[0] ?? '';
   const from = line.to - published.length;
   const marker = place.markers.at(-1);
+  const item = marker && isItem(marker.block) ? marker.block : null;
   // The words of one paragraph stay apart.
   const insert = !marker && place.wordsFrom < place.line.to ? ' ' : '';
   // What stands below a heading is none of its words.
@@ -31,7 +34,8 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   return {
     changes: [
       { from, to: place.wordsFrom, insert },
-      ...belongingsBehind(state, whatStandsAt(state, line.to), place),
+      ...(item ? belongingsBehind(state, whatStandsAt(state, line.to), item) : []),
+      ...(item ? countedWithout(state, item) : []),
       { from: place.line.to, insert: gap },
     ],
     selection: { anchor: from + insert.length },

@@ -6,9 +6,8 @@ import {
   type TransactionSpec,
 } from '@codemirror/state';
 import type { TextRange } from '../../types/source-lines.js';
-import { movesBlocks } from './edit-steps.js';
 import { replacementsOf, type TextReplacement } from './editing-aids.js';
-import { isUserChange } from './key-owner.js';
+import { changesWords } from './key-owner.js';
 import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
 import { gapsOfChanged, isSameWithoutGaps, neighboursOf, publishedWith } from './neighbours.js';
 import { whatStandsAt } from './text-structure.js';
@@ -123,7 +122,7 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
 /** Whoever deletes or replaces something leaves what stands beside it as it is published. */
 export const blocksAreKept: Extension = EditorState.transactionFilter.of((transaction) => {
   const { startState: state } = transaction;
-  if (!isUserChange(transaction) || transaction.annotation(movesBlocks)) return transaction;
+  if (!changesWords(transaction)) return transaction;
   const [edit, ...others] = replacementsOf(transaction.changes);
   const taken = edit ? state.sliceDoc(edit.from, edit.to) : '';
   if (!edit || others.length > 0 || !taken.includes('\n')) return transaction;

@@ -7,6 +7,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { movesBlocks } from './edit-steps.js';
 import { documentLoadedEffect, isAnswer } from './late-insertion.js';
 import {
   liveComponentInteraction,
@@ -60,9 +61,14 @@ export function isWritingKey(event: KeyboardEvent): boolean {
 }
 
 /** Whether keys, pastes or drops change the text, and not the page. */
-export function isUserChange(transaction: Transaction): boolean {
+function isUserChange(transaction: Transaction): boolean {
   const events = ['input', 'delete', 'move'];
   return transaction.docChanged && events.some((event) => transaction.isUserEvent(event));
+}
+
+/** Whether a user changes words, and does not move whole blocks. */
+export function changesWords(transaction: Transaction): boolean {
+  return isUserChange(transaction) && !transaction.annotation(movesBlocks);
 }
 
 /** An arrow key goes on from what was pressed: the cursor may be far out of sight. */

@@ -1,7 +1,7 @@
 import { EditorState, type Extension, type Line, Prec, StateField } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { replacementsOf, type TextReplacement } from './editing-aids.js';
-import { areKeysForText, isUserChange, isWritingKey } from './key-owner.js';
+import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
 import {
   gapsOfNew,
@@ -160,7 +160,7 @@ const linesAreMade = Prec.high(
 /** What is pasted or dropped gets the same lines. */
 const linesAreAdded = EditorState.transactionFilter.of((transaction) => {
   const { startState: state } = transaction;
-  const [edit, ...others] = isUserChange(transaction) ? replacementsOf(transaction.changes) : [];
+  const [edit, ...others] = changesWords(transaction) ? replacementsOf(transaction.changes) : [];
   if (!edit || others.length > 0 || edit.from < edit.to) return transaction;
   const isPasted = !transaction.isUserEvent('input.type');
   const room = roomFor(state, edit.from, edit.insert, isPasted || state.field(isCursorNew));

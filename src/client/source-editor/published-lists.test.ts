@@ -5,6 +5,7 @@ import { renderMarkdown } from '../../content/markdown/renderer.js';
 import { continueMarkup } from './markdown-syntax.js';
 import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from './marker-keys.js';
 import { moveItem } from './move-item.js';
+import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
 import { stateOf } from './testing/written-text.js';
 
@@ -34,7 +35,8 @@ function published(text: string): { readonly items: Item[]; readonly texts: read
   return { items: open[0]?.items ?? [], texts };
 }
 
-let seed = 1;
+/** By hand: `LISTS=300 SEED=7 npx vitest run published-lists`. */
+let seed = Number(process.env['SEED'] ?? 1);
 
 /** From 0 to 1, the same in every run. */
 function random(): number {
@@ -100,8 +102,15 @@ const lineAbove: StateCommand = ({ state, dispatch }) => {
   return true;
 };
 
+const cutLine: StateCommand = ({ state, dispatch }) => {
+  const { from, to } = state.doc.lineAt(state.selection.main.head);
+  const changes = { from, to: Math.min(to + 1, state.doc.length) };
+  dispatch(state.update({ changes, userEvent: 'delete.cut' }));
+  return true;
+};
+
 function press(text: string, position: number, keys: readonly StateCommand[]): string {
-  let state = stateOf(`${text.slice(0, position)}|${text.slice(position)}`);
+  let state = stateOf(`${text.slice(0, position)}|${text.slice(position)}`, belongingsStay);
   for (const key of keys) {
     key({
       state,
@@ -113,7 +122,6 @@ function press(text: string, position: number, keys: readonly StateCommand[]): s
   return state.doc.toString();
 }
 
-/** By hand: `LISTS=2000 npx vitest run published-lists`. */
 const COUNT = Number(process.env['LISTS'] ?? 40);
 
 const LISTS = Array.from({ length: COUNT }, (_, index) => {
@@ -162,6 +170,17 @@ test.each<[string, readonly StateCommand[], (path: readonly ListPlace[]) => void
       const item = list.splice(index, 1);
       if (index === list.length && inner) outer?.list.splice(outer.index + 1, 0, ...item);
       else list.splice(index + 1, 0, ...item);
+    },
+  ],
+  [
+    'A line that is cut leaves what belonged to its item, one level out',
+    [cutLine],
+    (path) => {
+      const [outer, inner] = path.slice(-2);
+      const { list = [], index = 0 } = path.at(-1) ?? {};
+      const [item] = list.splice(index, 1);
+      if (inner) outer?.list[outer.index]?.texts.push(...(item?.texts.slice(1) ?? []));
+      list.splice(index, 0, ...(item?.items ?? []));
     },
   ],
   [

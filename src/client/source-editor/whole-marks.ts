@@ -1,7 +1,7 @@
 import { EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from './editing-aids.js';
-import { isUserChange } from './key-owner.js';
+import { changesWords } from './key-owner.js';
 import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
 import { withBlanks } from './text-structure.js';
 
@@ -119,7 +119,7 @@ export function missingMarks(
 const marksAreMended = EditorState.transactionFilter.of((transaction) => {
   const { startState, changes } = transaction;
   const isComposed = transaction.isUserEvent('input.type.compose');
-  if (!isUserChange(transaction) || isComposed) return transaction;
+  if (!changesWords(transaction) || isComposed) return transaction;
   const isSelected = !startState.selection.main.empty;
   const missing: TextReplacement[] = [];
   changes.iterChanges((from, to, fromAfter, _toAfter, inserted) => {

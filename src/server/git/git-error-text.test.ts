@@ -22,15 +22,19 @@ test('a failure reads as its meaning, then all that Git said', () => {
 });
 
 test('a writer reads first where their text is, and what to do next', () => {
-  const failedCommand = (stderr: string, code = 128) =>
-    Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, code });
+  const failedCommand = (stderr: string, details = {}) =>
+    Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, ...details });
+  const conflict = { code: 1, stdout: 'f00d\na.md\n计划.md\n\nCONFLICT (content): …' };
   const failures = [
     [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
     [
       failedAt('push', failedCommand('! [remote rejected] main (protected)')),
       /may publish to this/,
     ],
-    [failedAt('rebase remote', failedCommand('', 1)), /the same lines.*yours on this computer/],
+    [
+      failedAt('rebase remote', failedCommand('', conflict)),
+      /the same lines in a.md, 计划.md. .*undo your change/,
+    ],
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
     [new Error('Nobody foresaw it'), /saved on this computer.*Try again/],
   ] as const;

@@ -1,9 +1,9 @@
 import {
   type ExternalCommandState,
   externalCommandState,
-  isExternalCommandExit,
   textProperty,
 } from '../external-command.js';
+import { conflictingFiles, isMergeConflict } from './git-merge-tree.js';
 import { stepOf } from './git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './sync/git-sync-messages.js';
 
@@ -30,9 +30,8 @@ const STEP_MEANINGS = new Map([
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
   const step = textProperty(error, 'externalCommand') && stepOf(error);
-  // Git ends so when two versions do not fit together.
-  if (step === 'rebase remote' && isExternalCommandExit(error, 1))
-    return translate('help.conflict');
+  if (step === 'rebase remote' && isMergeConflict(error))
+    return translate('help.conflict', { files: conflictingFiles(error) });
   const stateMessage = translate(STATE_MESSAGES[externalCommandState(error)]);
   const stepMeaning = STEP_MEANINGS.get(step);
   return stateMessage || (stepMeaning ? translate(stepMeaning) : '');

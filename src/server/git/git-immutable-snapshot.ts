@@ -1,8 +1,7 @@
-import { isExternalCommandExit, textProperty } from '../external-command.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
 import { innerRepositories } from './git-inner-repositories.js';
-import { mergeTreeArguments } from './git-merge-tree.js';
+import { conflictingFiles, isMergeConflict, mergeTreeArguments } from './git-merge-tree.js';
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
 export interface ImmutableGitSnapshot {
@@ -23,6 +22,8 @@ export interface RebasedGitSnapshot {
 export interface GitSnapshotConflict {
   readonly ok: false;
   readonly conflict: true;
+  /** The files that do not fit together, for people to read. */
+  readonly files: string;
 }
 
 const SNAPSHOT_NAME = 'Corvane';
@@ -109,11 +110,6 @@ export async function createImmutableGitSnapshot({
   return { baseCommit, tree, snapshotCommit };
 }
 
-/** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
-function isMergeConflict(error: unknown): boolean {
-  return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
-}
-
 /** Merges a snapshot with a remote commit as trees; neither worktree nor index takes part. */
 export async function rebaseImmutableGitSnapshot({
   repoRoot,
@@ -133,7 +129,9 @@ export async function rebaseImmutableGitSnapshot({
     const args = mergeTreeArguments(remoteCommit, snapshotCommit);
     merged = (await commandRunner(repoRoot, args)).stdout;
   } catch (error) {
-    if (isMergeConflict(error)) return { ok: false, conflict: true };
+    if (isMergeConflict(error)) {
+      return { ok: false, conflict: true, files: conflictingFiles(error) };
+    }
     throw error;
   }
   // Remarks about the merge may follow the tree.

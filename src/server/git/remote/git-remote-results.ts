@@ -31,6 +31,8 @@ interface RemoteMergeFailureDetails {
   readonly step: string;
   readonly error: string;
   readonly files?: readonly string[];
+  /** Names the files in which both sides changed the same. */
+  readonly conflicts?: string;
   readonly needsAgent?: boolean;
   readonly recoveryRef?: string;
 }
@@ -101,7 +103,14 @@ export function remoteMergeFailure(
   }: Omit<RemoteMergeContext, 'remote'> & {
     readonly remote: RemoteSyncCheck | Pick<RemoteSyncCheckFailure, 'ok' | 'checkedAt'>;
   },
-  { code, step, files = [], needsAgent = false, ...details }: RemoteMergeFailureDetails,
+  {
+    code,
+    step,
+    files = [],
+    conflicts = '',
+    needsAgent = false,
+    ...details
+  }: RemoteMergeFailureDetails,
 ): RemoteMergeFailure {
   const error = details.error.trim();
   const { locale } = translate;
@@ -115,7 +124,7 @@ export function remoteMergeFailure(
     error,
     files,
     resultTitle: translate('result.title'),
-    resultHelp: translate(HELP[code] ?? 'result.help'),
+    resultHelp: translate(HELP[code] ?? 'result.help', { files: conflicts }),
     agentPrompt: needsAgent
       ? buildRemoteMergeAgentPrompt({ ...details, repo, files, step, error, locale })
       : '',

@@ -2,7 +2,7 @@ import { remoteBranchRef } from '../git-branch.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
-import { mergeTreeArguments } from '../git-merge-tree.js';
+import { isMergeConflict, mergeTreeArguments } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js';
@@ -24,29 +24,21 @@ async function withCommonBase(git: Git, base: string, commits: readonly string[]
   return Promise.all(commits.map((commit) => record(commit, '-p', root)));
 }
 
-/** The commit with its changes on top of another one; only objects are written. */
-async function rebasedCommit(
+/** The changes of some commits as one on top of another; only objects are written. */
+async function commitOnto(
   git: Git,
-  commit: string,
   onto: string,
-  { isFirst }: { readonly isFirst: boolean },
+  [ours = '', theirs = '']: readonly string[],
+  commits: string,
 ): Promise<string> {
-  // Only the first one follows a commit that the remote has, too.
-  const [ours = '', theirs = ''] = isFirst
-    ? [onto, commit]
-    : await withCommonBase(git, `${commit}^`, [onto, commit]);
   const merged = await git(...mergeTreeArguments(ours, theirs));
   const [tree = ''] = merged.split('\n');
   if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
 
-  const message = await git(
-    ...UTF8_MESSAGES,
-    'log',
-    '-1',
-    '--no-show-signature',
-    '--format=%B',
-    commit,
-  );
+  const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
+  const messages = await git(...UTF8_MESSAGES, 'log', ...format, commits);
+  // Most syncs of one document say the same.
+  const message = [...new Set(messages.split('\0').map((text) => text.trim()))].join('\n\n');
   const sign = await git('config', '--type=bool', '--default=false', '--get', 'commit.gpgSign');
   return withTextFile(`${message}\n`, (file) => {
     const options = ['-p', onto, '-F', file, ...(sign === 'true' ? ['-S'] : [])];
@@ -54,9 +46,13 @@ async function rebasedCommit(
   });
 }
 
-async function moveOnto(run: SyncRun, from: string, replayed: readonly string[]): Promise<void> {
+async function moveOnto(
+  run: SyncRun,
+  from: string,
+  to: string,
+  replayed: readonly string[],
+): Promise<void> {
   const { repo, gitRunner, commandRunner } = run;
-  const to = replayed.at(-1) ?? from;
   const move = await moveWorktree({
     repoRoot: repo.root,
     branch: repo.branch,
@@ -76,6 +72,24 @@ async function moveOnto(run: SyncRun, from: string, replayed: readonly string[])
   throw replayFailure(run, error, undone);
 }
 
+/** Puts the commits on top of the remote's one by one; answers those that this makes. */
+async function replayEach(
+  git: Git,
+  remoteCommit: string,
+  commits: readonly string[],
+): Promise<readonly string[]> {
+  const replayed: string[] = [];
+  for (const commit of commits) {
+    const onto = replayed.at(-1) ?? remoteCommit;
+    const sides = [onto, commit];
+    // Only the first one follows a commit that the remote has, too.
+    const isFirst = replayed.length === 0;
+    const merged = isFirst ? sides : await withCommonBase(git, `${commit}^`, sides);
+    replayed.push(await commitOnto(git, onto, merged, `${commit}^!`));
+  }
+  return replayed;
+}
+
 /**
  * Moves the branch, with the commits that only syncs made, onto the remote branch; answers the new
  * head. Unlike Git's rebase, whose abort resets what was saved meanwhile, this moves either everything
@@ -91,15 +105,18 @@ export async function replayOnRemote(run: SyncRun, head: string): Promise<string
     }
   };
   const remoteRef = remoteBranchRef(branch);
-  const waiting = await git('rev-list', '--reverse', `${remoteRef}..${head}`);
-  let rebased = await git('rev-parse', remoteRef);
-  const replayed: string[] = [];
-  for (const commit of waiting.split('\n').filter(Boolean)) {
-    rebased = await rebasedCommit(git, commit, rebased, { isFirst: replayed.length === 0 });
-    replayed.push(rebased);
-  }
+  const remoteCommit = await git('rev-parse', remoteRef);
+  const range = `${remoteCommit}..${head}`;
+  const waiting = await git('rev-list', '--reverse', range);
+  const commits = waiting.split('\n').filter(Boolean);
+  const replayed = await replayEach(git, remoteCommit, commits).catch(async (error: unknown) => {
+    if (!isMergeConflict(error) || commits.length === 1) throw error;
+    // What did not fit may have been taken back or written anew since.
+    return [await commitOnto(git, remoteCommit, [remoteCommit, head], range)];
+  });
 
   await assertHeadUnmoved(run, head);
-  await moveOnto(run, head, replayed);
-  return rebased;
+  const newHead = replayed.at(-1) ?? remoteCommit;
+  await moveOnto(run, head, newHead, replayed);
+  return newHead;
 }

@@ -246,6 +246,28 @@ describe('with new commits on the remote', () => {
     expect(await sync(user)).toMatchObject({ step: 'compare remote' });
   });
 
+  test.each([
+    ['takes the words back', 'first'],
+    ['types what was published', 'theirs'],
+  ])('a conflict ends when the writer %s', async (_way, words) => {
+    const { user, colleague } = await useGitFixture({ files: { 'a.md': 'first\n' } });
+    await colleague.publish({ 'a.md': 'theirs\n', 'their new.md': '' }, 'Theirs');
+    await user.write('a.md', 'ours\n');
+    await user.write('new.md', '');
+    expect(await sync(user)).toMatchObject({ resultHelp: expect.stringContaining('in a.md.') });
+    await user.write('a.md', 'ours, too\n');
+    expect(await sync(user)).toMatchObject({ step: 'rebase remote' });
+
+    await user.write('a.md', `${words}\n`);
+    expect(await sync(user)).toMatchObject({ ok: true, remainingChanges: false });
+    expect(await user.read('a.md')).toBe('theirs\n');
+    expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
+    expect(await user.git('log', '--format=%B', '-1')).toBe(
+      'Sync Corvane files\n\nFiles:\n- a.md\n- new.md\n\nSync Corvane files\n\nFiles:\n- a.md',
+    );
+    expect(await changedFiles(user)).toBe('A\tnew.md');
+  });
+
   test('a commit that was taken off the remote does not come back', async () => {
     const { user, colleague } = await useGitFixture();
     await colleague.publish({ 'password.md': 'secret' });

@@ -1,10 +1,10 @@
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
 import { branchCommit } from '../git-branch.js';
-import { runGitCommand } from '../git-command.js';
 import { takeBack } from './file-moves.js';
 import { findIndexLock } from './index-lock.js';
-import { abandonedMoves, openMoveFolder, readJournal, removeMoveFolder } from './move-journal.js';
+import { findMoves, openMoveFolder, readJournal, removeMoveFolder } from './move-journal.js';
+import { dropRecovery } from './recovery-ref.js';
 
 async function settleMove(repoRoot: string, gitFolder: string, folder: string): Promise<void> {
   const moveFolder = openMoveFolder(repoRoot, folder);
@@ -20,7 +20,7 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
   // Otherwise somebody went on from the state in between, and may miss something.
   const isSettled = commit === journal?.from || commit === journal?.to;
   if (journal?.recoveryRef && isSettled) {
-    await runGitCommand(repoRoot, ['update-ref', '-d', journal.recoveryRef]);
+    await dropRecovery(repoRoot, journal.recoveryRef, journal.from);
   }
   await removeMoveFolder(repoRoot, folder);
 }
@@ -31,7 +31,7 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
  */
 export async function settleInterruptedMoves(repoRoot: string): Promise<void> {
   const gitFolder = worktreeGitFolder(repoRoot);
-  for (const folder of await abandonedMoves(gitFolder).catch(() => [])) {
+  for (const folder of (await findMoves(gitFolder)).abandoned) {
     await queueWrite(repoRoot, () => settleMove(repoRoot, gitFolder, folder)).catch(
       () => undefined,
     );

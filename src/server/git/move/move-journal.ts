@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isProcessAlive } from '../../process-alive.js';
+import { visibleStatus } from '../../repository/entry-types.js';
 import type { MovedEntry } from './file-moves.js';
 
 /** What has to be known to finish or take back a move whose process was killed. */
@@ -27,7 +28,7 @@ const LONGEST_MOVE_MS = 10 * 60_000;
 
 const underWay = new Set<string>();
 
-const journalFile = (folder: MoveFolder) => path.join(folder.path, 'journal.json');
+const journalFile = (folder: Pick<MoveFolder, 'path'>) => path.join(folder.path, 'journal.json');
 
 function besideWorktree(repoRoot: string, name: string): string {
   return path.join(repoRoot, '.corvane-moves', name);
@@ -72,7 +73,7 @@ export function openMoveFolder(repoRoot: string, folder: string): MoveFolder {
 }
 
 /** Null when the process ended before it had moved anything. */
-export async function readJournal(folder: MoveFolder): Promise<MoveJournal | null> {
+export async function readJournal(folder: Pick<MoveFolder, 'path'>): Promise<MoveJournal | null> {
   try {
     const journal: MoveJournal = JSON.parse(await readFile(journalFile(folder), 'utf8'));
     return journal;
@@ -81,19 +82,22 @@ export async function readJournal(folder: MoveFolder): Promise<MoveJournal | nul
   }
 }
 
-async function isAbandoned(folder: string): Promise<boolean> {
+function isAbandoned(folder: string): boolean {
   const owner = Number(/^move-(\d+)-/.exec(path.basename(folder))?.[1]);
   if (owner === process.pid) return !underWay.has(folder);
-  return !isProcessAlive(owner) || Date.now() - (await stat(folder)).mtimeMs > LONGEST_MOVE_MS;
+  const begun = visibleStatus(folder)?.mtimeMs ?? Date.now();
+  return !isProcessAlive(owner) || Date.now() - begun > LONGEST_MOVE_MS;
 }
 
-/** The folders of moves that nobody works on any more. */
-export async function abandonedMoves(gitFolder: string): Promise<readonly string[]> {
+/** The folders of the moves that somebody works on, and of those that nobody works on any more. */
+export async function findMoves(
+  gitFolder: string,
+): Promise<{ readonly underWay: readonly string[]; readonly abandoned: readonly string[] }> {
   const parent = path.join(gitFolder, 'corvane-moves');
   const names = await readdir(parent).catch(() => []);
   const folders = names
     .filter((name) => name.startsWith('move-'))
     .map((name) => path.join(parent, name));
-  const abandoned = await Promise.all(folders.map(isAbandoned));
-  return folders.filter((_folder, index) => abandoned[index]);
+  const abandoned = folders.filter(isAbandoned);
+  return { abandoned, underWay: folders.filter((folder) => !abandoned.includes(folder)) };
 }

@@ -4,7 +4,7 @@ import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
 import { branchCommit, readCheckout } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
-import { failedAt, runnerAt } from '../git-step.js';
+import { failedAt } from '../git-step.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
   assertUndisturbed,
@@ -26,6 +26,7 @@ import {
   writeJournal,
 } from './move-journal.js';
 import { findMovedFiles } from './moved-files.js';
+import { dropRecovery, keepRecovery } from './recovery-ref.js';
 
 /** The checked-out branch goes from one commit to another, and its files with it. */
 export interface WorktreeMove {
@@ -53,17 +54,6 @@ export type MoveResult =
       /** False when not all could be put back; the old files are then kept in Git's folder. */
       readonly undone: boolean;
     };
-
-async function keepRecovery(
-  repoRoot: string,
-  ref: string,
-  commit: string,
-  gitRunner: GitRunner,
-): Promise<void> {
-  const message = ['-m', 'Corvane remote merge recovery'];
-  const args = ['update-ref', ...message, ref, commit, ''];
-  await runnerAt('create recovery ref', gitRunner)(repoRoot, args);
-}
 
 async function advanceBranch(move: WorktreeMove): Promise<void> {
   const { repoRoot, branch, from, to, reason, gitRunner = runGitCommand } = move;
@@ -164,13 +154,10 @@ export async function moveWorktree(move: WorktreeMove): Promise<MoveResult> {
 }
 
 async function discardMove(
-  { repoRoot, recoveryRef }: WorktreeMove,
+  { repoRoot, recoveryRef, from }: WorktreeMove,
   folder: MoveFolder,
 ): Promise<void> {
-  if (recoveryRef !== undefined) {
-    // One that stays does no harm: what it keeps is in the files.
-    await runGitCommand(repoRoot, ['update-ref', '-d', recoveryRef]).catch(() => undefined);
-  }
+  if (recoveryRef !== undefined) await dropRecovery(repoRoot, recoveryRef, from);
   await removeMoveFolder(repoRoot, folder.path);
 }
 

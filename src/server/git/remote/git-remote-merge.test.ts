@@ -4,7 +4,7 @@ import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { RepositoryInfo } from '../../../types/repository.js';
-import { runGitCommand } from '../git-command.js';
+import { type GitRunner, runGitCommand } from '../git-command.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
@@ -12,6 +12,7 @@ import {
 } from './git-remote-apply.js';
 import { createRemoteMergePreparationStore } from './git-remote-preparations.js';
 import { prepareRemoteChanges, type RemotePreparationOptions } from './git-remote-prepare.js';
+import { recoveryNotes } from './recovery-notes.js';
 import { syncSelectedFiles } from '../sync/git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
@@ -370,6 +371,30 @@ test('what is saved during the merge survives it', async () => {
   expect(await user.read('plan.md')).toBe(edited);
   expect(await user.git('rev-parse', 'HEAD')).toBe(head);
   await expectNothingLeft(user);
+});
+
+test('a merge that succeeds leaves nothing to bring back, meanwhile or afterwards', async () => {
+  const { user, repo } = await behindClone(theirs);
+  await user.write('plan.md', mine);
+  const linked = `${user.root} linked`;
+  await user.git('worktree', 'add', '--quiet', '--detach', linked);
+  const told: unknown[] = [];
+  const look = async () => {
+    expect(await user.git('for-each-ref', 'refs/corvane')).not.toBe('');
+    const worktrees = [repo, { ...repo, root: linked }];
+    const notes = worktrees.map((worktree) => recoveryNotes(worktree, 'en', runGitCommand));
+    told.push(...(await Promise.all(notes)).flat());
+  };
+  const gitRunner: GitRunner = async (cwd, args) => {
+    if (args.includes('Corvane merged remote changes')) await look();
+    return runGitCommand(cwd, args);
+  };
+  // As a killed Git leaves it: no ref can be deleted any more.
+  await user.write('.git/packed-refs.lock', '');
+  const merge = { repo, allowLocalChanges: true, gitRunner };
+  expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true });
+  await look();
+  expect(told).toEqual([]);
 });
 
 test('a sync that runs beside a merge waits for it', async () => {

@@ -1,5 +1,7 @@
 import type { Locale } from '../../../../public/i18n.js';
+import type { RepositoryInfo } from '../../../types/repository.js';
 import type { GitRunner } from '../git-command.js';
+import { abandonedRecoveryRefs } from '../move/recovery-ref.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 
 /**
@@ -7,14 +9,12 @@ import { remoteSyncTranslator } from './git-remote-messages.js';
  * taken back, and names the command that brings them back. Never rejects: it only adds to an answer.
  */
 export async function recoveryNotes(
-  repoRoot: string,
+  repo: Pick<RepositoryInfo, 'root' | 'commonDir'>,
   locale: Locale,
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
   const translate = remoteSyncTranslator({ locale });
-  const args = ['for-each-ref', '--format=%(refname)', 'refs/corvane/recovery'];
-  const { stdout } = await gitRunner(repoRoot, args).catch(() => ({ stdout: '' }));
-  const refs = stdout.split('\n').filter(Boolean);
+  const refs = await abandonedRecoveryRefs(repo, gitRunner).catch(() => []);
   return refs.map((ref) => {
     const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
     return translate('recovery.left', { ref, command });

@@ -39,7 +39,7 @@ async function filePreview(
   gitRunner: GitRunner,
 ): Promise<PathDeletePreview> {
   const contentHash = await hashFile(absolutePath);
-  const { reason, tracked, rawStatus } = await fileGitRecoverability(root, relativePath, gitRunner);
+  const { reason, rawStatus } = await fileGitRecoverability(root, relativePath, gitRunner);
   const plan = await createReferencePlan({ repoRoot: root, targetPath: relativePath });
   return {
     path: relativePath,
@@ -50,7 +50,7 @@ async function filePreview(
       entry: entryFingerprint(fileStat),
       contentHash,
       gitStatus: rawStatus,
-      tracked,
+      reason,
       references: referenceFingerprint(plan),
     }),
     recoverableByGit: reason === 'git',

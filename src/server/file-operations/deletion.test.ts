@@ -41,7 +41,7 @@ test('a file that Git holds is deleted once its references have been shown', asy
   expect(await server.git('status', '--porcelain')).toBe('D a.md');
 });
 
-test('Git can bring back exactly what its index holds', async () => {
+test('Git can bring back exactly what the last commit holds', async () => {
   const server = await useTestServer({
     '.gitignore': 'ignored.md\n[[]a].md',
     'a.md': '',
@@ -56,7 +56,8 @@ test('Git can bring back exactly what its index holds', async () => {
   await server.git('update-index', '--assume-unchanged', 'hidden.md');
   await write('staged.md', 'new');
   await write('half-staged.md', 'new');
-  await server.git('add', 'staged.md', 'half-staged.md');
+  await write('staged-new.md', 'new');
+  await server.git('add', 'staged.md', 'staged-new.md', 'half-staged.md');
   await write('half-staged.md', 'newer');
   for (const file of ['changed.md', 'hidden.md', 'ignored.md', '[a].md', 'new.md']) {
     await write(file, 'new');
@@ -66,11 +67,12 @@ test('Git can bring back exactly what its index holds', async () => {
   expect(await readFile(path.join(server.root, 'windows.md'), 'utf8')).toBe('a\r\n');
   const reasons = {
     'a.md': 'git',
-    'staged.md': 'git',
     'windows.md': 'git',
+    'staged.md': 'unstaged',
     'changed.md': 'unstaged',
     'hidden.md': 'unstaged',
     'half-staged.md': 'unstaged',
+    'staged-new.md': 'untracked',
     'new.md': 'untracked',
     'ignored.md': 'untracked',
     '[a].md': 'untracked',

@@ -21,6 +21,7 @@ const SERVER_MESSAGES = {
     linkTargetUnavailable: 'The target document is not available.',
     nameTooLong: 'The name is too long.',
     shareUnavailable: 'Could not create a share link.',
+    textNotReceived: 'The text did not arrive as a whole.',
   },
   'zh-CN': {
     accessDenied: '没有此文件或文件夹的访问权限。',
@@ -40,6 +41,7 @@ const SERVER_MESSAGES = {
     linkTargetUnavailable: '目标文档不可用。',
     nameTooLong: '名称过长。',
     shareUnavailable: '无法生成分享链接。',
+    textNotReceived: '文字没有完整送达。',
   },
 } as const satisfies MessageCatalog;
 

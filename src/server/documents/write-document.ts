@@ -30,6 +30,20 @@ const notEditable = () =>
 /** A page that closes does not wait for its last save but one, and the last is based on that. */
 const queueSave = createQueue();
 
+/** The page sends a text anew that does not arrive, and the saves after it wait for their turn. */
+const ARRIVAL_LIMIT_MS = 5000;
+
+function receiveFields(request: IncomingMessage, locale: Locale): Promise<JsonObject> {
+  return new Promise((resolve, reject) => {
+    const message = localizedServerMessage(locale, 'textNotReceived');
+    const refuse = () => reject(new HttpStatusError(408, message));
+    const timer = setTimeout(refuse, ARRIVAL_LIMIT_MS);
+    readJsonFields(request)
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
 /**
  * Saves the whole text of a document. A save that names the text it is based on replaces no other
  * one; without that the last save wins.
@@ -41,7 +55,7 @@ export function writeDocumentPayload(
   options: WriteDocumentOptions,
 ): Promise<DocumentWritePayload> {
   // The text arrives while its file is looked up, whose failure is told first.
-  const fields = readJsonFields(request);
+  const fields = receiveFields(request, options.locale ?? 'en');
   fields.catch(() => undefined);
   const save = () =>
     saveDocument(repo, file, fields, options).catch(async (error: unknown) => {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -88,6 +88,19 @@ test('a write on a detached HEAD gets a branch of its own, also when its name is
     expect(await ensureWorktreeBranch(repo, { now })).toEqual({ branch, created: true, head });
   }
   expect((await git(repo, 'branch', '--show-current')).trim()).toBe(`${name}-2`);
+});
+
+test('a branch that HEAD cannot be switched to does not stay', async () => {
+  await git(repo, 'switch', '-q', '--detach');
+  const lock = path.join(repo, '.git/HEAD.lock');
+  await writeFile(lock, '');
+  await expect(ensureWorktreeBranch(repo)).rejects.toThrow('HEAD.lock');
+  expect(await git(repo, 'for-each-ref', '--format=%(refname)')).toBe('refs/heads/main\n');
+  await rm(lock);
+  const hook = path.join(repo, '.git/hooks/post-checkout');
+  await writeFile(hook, '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  const { branch } = await ensureWorktreeBranch(repo);
+  expect(await git(repo, 'branch', '--show-current')).toBe(`${branch}\n`);
 });
 
 test('a clone is found by its origin, also under a former name', async () => {

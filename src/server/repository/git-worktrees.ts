@@ -204,8 +204,14 @@ export async function ensureWorktreeBranch(
   try {
     await gitRunner(repoRoot, ['switch', '-c', branch]);
   } catch (error) {
-    if (!isOperationInProgress(error)) throw error;
-    return { branch: '', created: false };
+    // It may have been stopped after it had done its work.
+    if ((await currentWorktreeBranch(repoRoot, { gitRunner })) !== branch) {
+      // Each further try would leave one more.
+      const remove = ['update-ref', '-d', `refs/heads/${branch}`, head];
+      await gitRunner(repoRoot, remove).catch(() => undefined);
+      if (!isOperationInProgress(error)) throw error;
+      return { branch: '', created: false };
+    }
   }
   return { branch, created: true, head };
 }

@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { setImmediate, setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { sha256 } from '../hashes.js';
 import { SALES_MANIFEST } from '../testing/sales-manifest.js';
 import { useTestServer } from '../testing/test-server.js';
@@ -135,6 +137,21 @@ test('of saves at the same time one wins whole', async () => {
   const sources = ['a', 'b', 'c', 'd'].map((letter, index) => letter.repeat(10 ** (6 - index)));
   await Promise.all(sources.map((source) => server.post('/api/document', { source })));
   expect(sources).toContain(await readFile(path.join(server.root, 'README.md'), 'utf8'));
+});
+
+test('a text that stops on its way ends its save, and the next one has its turn', async () => {
+  const { port, root, post } = await useTestServer();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const headers = { 'Content-Type': 'application/json', 'Content-Length': 100 };
+  const stopped = request({ port, path: '/api/document', method: 'POST', headers });
+  stopped.write('{"source":');
+  while (vi.getTimerCount() === 0) await setImmediate();
+  const next = post('/api/document', { source: 'next' });
+  vi.advanceTimersByTime(5000);
+  expect(await once(stopped, 'response')).toMatchObject([{ statusCode: 408 }]);
+  expect(await next).toMatchObject({ status: 200 });
+  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toBe('next');
 });
 
 test('a save replaces only the text that its writer had read', async () => {

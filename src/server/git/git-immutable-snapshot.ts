@@ -1,7 +1,8 @@
+import { allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
-import { innerRepositories } from './git-inner-repositories.js';
 import { conflictingFiles, isMergeConflict, mergeTreeArguments } from './git-merge-tree.js';
+import { pathsFromFile } from './git-text-file.js';
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
 export interface ImmutableGitSnapshot {
@@ -59,12 +60,10 @@ export async function createImmutableGitTree({
   const run = (...args: string[]) => runOnIndex(index, args);
   await run('read-tree', 'HEAD');
   await takeOutOfIndex(index, await filesTakenOut(repoRoot, commandRunner));
-  // Repositories inside this one have a life of their own, and an empty one cannot be added.
-  const repositories = await innerRepositories(repoRoot, (cwd, args) =>
+  const leftOut = await pathsToLeaveOut(repoRoot, (cwd, args) =>
     commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } }),
   );
-  const exclusions = repositories.map((folder) => `:(exclude,literal)${folder}`);
-  await run('add', '-A', '--', '.', ...exclusions);
+  await runOnIndex(index, ['add', '-A', ...pathsFromFile('-')], allBut(leftOut));
   return parseGitOid(await run('write-tree'), 'snapshot tree');
 }
 

@@ -4,21 +4,6 @@ import { entryStatus } from '../repository/entry-types.js';
 import { type GitRunner, literalPath } from './git-command.js';
 
 /**
- * The folders of a worktree that are repositories of their own: submodules, which Git lists with a
- * mode of theirs, and clones and linked worktrees, which it lists as untracked folders.
- */
-export async function innerRepositories(
-  root: string,
-  gitRunner: GitRunner,
-): Promise<readonly string[]> {
-  const args = ['ls-files', '--stage', '--others', '--exclude-standard', '-z'];
-  return (await gitRunner(root, args)).stdout
-    .split('\0')
-    .filter((entry) => entry.startsWith('160000 ') || entry.endsWith('/'))
-    .map((entry) => entry.replace(/^160000 .*?\t/, ''));
-}
-
-/**
  * When a branch moves on, Git leaves the submodules at their old commits and then lists them as
  * changed. To publish such a one would take back what a colleague did, so only a commit that the
  * branch never had counts as a change of the user.

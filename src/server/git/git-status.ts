@@ -6,6 +6,7 @@ import type {
 import type { RepositoryInfo } from '../../types/repository.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { withoutOutdatedSubmodules } from './git-inner-repositories.js';
+import { hiddenFileTest } from './hidden-files.js';
 
 /** Every change of the worktree, untracked files one by one. */
 export const GIT_STATUS_ARGUMENTS: readonly string[] = [
@@ -48,8 +49,14 @@ export async function readRepositoryChanges(
   root: string,
   gitRunner: GitRunner,
 ): Promise<RepositoryChange[]> {
-  const { stdout } = await gitRunner(root, GIT_STATUS_ARGUMENTS);
-  return withoutOutdatedSubmodules(root, repositoryChangesFromPorcelain(stdout), gitRunner);
+  const [{ stdout }, isHidden] = await Promise.all([
+    gitRunner(root, GIT_STATUS_ARGUMENTS),
+    hiddenFileTest(root),
+  ]);
+  const changes = repositoryChangesFromPorcelain(stdout).filter(
+    ({ path, status }) => status !== 'untracked' || !isHidden(path),
+  );
+  return withoutOutdatedSubmodules(root, changes, gitRunner);
 }
 
 export async function gitStatusPayload({

@@ -17,7 +17,7 @@ export async function withTextFile<Result>(
   }
 }
 
-/** The options that make Git read its path arguments from such a file, separated by NUL. */
+/** The options that make Git read its path arguments from a file, separated by NUL; "-" is its input. */
 export function pathsFromFile(file: string): readonly string[] {
   return [`--pathspec-from-file=${file}`, '--pathspec-file-nul'];
 }

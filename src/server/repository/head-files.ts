@@ -36,6 +36,16 @@ function readReference(commonDir: string, name: string): string {
   return end < 0 ? '' : `${packed.slice(packed.lastIndexOf('\n', end) + 1, end)}\n`;
 }
 
+/** What all worktrees of a repository share; the folder of a linked one names it. */
+export function commonGitFolder(root: string): string {
+  const gitFolder = worktreeGitFolder(root);
+  try {
+    return path.resolve(gitFolder, readFileSync(path.join(gitFolder, 'commondir'), 'utf8').trim());
+  } catch {
+    return gitFolder;
+  }
+}
+
 /** The folder itself, or for a linked worktree a file that names it. */
 export function worktreeGitFolder(root: string): string {
   const entry = path.join(root, '.git');

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
-import { request } from 'node:http';
+import http from 'node:http';
 import path from 'node:path';
 import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -140,14 +140,14 @@ test('of saves at the same time one wins whole', async () => {
 });
 
 test('a text that stops on its way ends its save, and the next one has its turn', async () => {
-  const { port, root, post } = await useTestServer();
+  const { port, root, ...server } = await useTestServer();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const headers = { 'Content-Type': 'application/json', 'Content-Length': 100 };
-  const stopped = request({ port, path: '/api/document', method: 'POST', headers });
+  const stopped = http.request({ port, path: '/api/document', method: 'POST', headers });
   stopped.write('{"source":');
   while (vi.getTimerCount() === 0) await setImmediate();
-  const next = post('/api/document', { source: 'next' });
+  const next = server.post('/api/document', { source: 'next' });
   vi.advanceTimersByTime(5000);
   expect(await once(stopped, 'response')).toMatchObject([{ statusCode: 408 }]);
   expect(await next).toMatchObject({ status: 200 });

@@ -1,19 +1,13 @@
-import { appendFile, mkdir } from 'node:fs/promises';
-import path from 'node:path';
 import { type PrivateIndex, runOnIndex } from '../git-index.js';
+import { hideFiles } from '../hidden-files.js';
 
-const REASON =
-  '# Hidden before ignore rules from the remote changed. Remove a line to share its file.';
+/** Build tools fill folders with more; Git compares each file with each line and would take seconds. */
+const MOST_FILES_OF_FOLDER = 1000;
 
-/** What Git ignores; a folder that is ignored as a whole ends with "/". */
+/** What Git ignores; a folder that holds nothing else ends with "/". */
 export async function listIgnoredFiles(index: PrivateIndex): Promise<readonly string[]> {
   const options = ['--others', '--ignored', '--exclude-standard', '--directory', '-z'];
   return (await runOnIndex(index, ['ls-files', ...options])).split('\0').filter(Boolean);
-}
-
-function excludePattern(file: string): string {
-  const literal = file.replaceAll(/[\\*?[\]]/g, String.raw`\$&`).replaceAll(/[\r\n]/g, '?');
-  return `/${literal.replace(/ $/, String.raw`\ `)}`;
 }
 
 /**
@@ -24,12 +18,11 @@ export async function keepIgnored(index: PrivateIndex, ignored: readonly string[
   if (ignored.length === 0) return;
   const untracked = ['ls-files', '--others', '--exclude-standard', '-z'];
   const visible = (await runOnIndex(index, untracked)).split('\0').filter(Boolean);
-  const isVisible = (entry: string) =>
-    visible.some((file) => file === entry || (entry.endsWith('/') && file.startsWith(entry)));
-  const shown = ignored.filter(isVisible);
-  if (shown.length === 0) return;
-  const location = await runOnIndex(index, ['rev-parse', '--git-path', 'info/exclude']);
-  const exclude = path.resolve(index.repoRoot, location.trim());
-  await mkdir(path.dirname(exclude), { recursive: true });
-  await appendFile(exclude, `\n${[REASON, ...shown.map(excludePattern)].join('\n')}\n`);
+  const shown = ignored.flatMap((entry) => {
+    if (!entry.endsWith('/')) return visible.includes(entry) ? [entry] : [];
+    // Not the folder: people may write documents there.
+    const files = visible.filter((file) => file.startsWith(entry));
+    return files.length > MOST_FILES_OF_FOLDER ? [entry] : files;
+  });
+  await hideFiles(index.repoRoot, shown);
 }

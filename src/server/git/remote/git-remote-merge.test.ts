@@ -13,6 +13,7 @@ import {
 import { createRemoteMergePreparationStore } from './git-remote-preparations.js';
 import { prepareRemoteChanges, type RemotePreparationOptions } from './git-remote-prepare.js';
 import { recoveryNotes } from './recovery-notes.js';
+import { gitStatusPayload } from '../git-status.js';
 import { syncSelectedFiles } from '../sync/git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
@@ -191,6 +192,30 @@ test('what was ignored stays ignored here when the colleague removes the rule', 
   expect(await user.git('status', '--porcelain')).toBe('M plan.md');
   await user.write('new.log', 'no rule was there for it');
   expect(await user.git('status', '--porcelain')).toBe('M plan.md\n?? new.log');
+});
+
+test('rules of the colleague never share a private file, nor do they hide new documents', async () => {
+  const { user, colleague, repo } = await behindClone({ '.gitignore': '*.key\n*.log\n' });
+  await user.git('pull', '--quiet');
+  for (const file of ['a.key', 'reports/old.log']) await user.write(file, 'never publish this');
+  await colleague.publish({ '.gitignore': '*.key\n!a.key\n' });
+  const changes = async () =>
+    (await gitStatusPayload({ repo })).changes.map(({ path: file }) => file);
+  expect(await mergeRemoteChanges({ repo })).toMatchObject({ ok: true });
+  expect(await user.git('status', '--porcelain')).toBe('?? a.key');
+  expect(await changes()).toEqual([]);
+
+  await user.write('reports/new.md', 'new');
+  await colleague.publish(theirs);
+  expect(await mergeRemoteChanges({ repo, allowLocalChanges: true })).toMatchObject({ ok: true });
+  expect(await changes()).toEqual(['reports/new.md']);
+  expect(await syncSelectedFiles({ repo, allChanges: true })).toMatchObject({
+    files: ['reports/new.md'],
+    remainingChanges: false,
+  });
+  expect(await user.git('ls-files')).not.toMatch(/key|log/);
+  await user.git('add', 'a.key');
+  expect(await changes()).toEqual(['a.key']);
 });
 
 test('a filter holds for the files that come along with it', async () => {

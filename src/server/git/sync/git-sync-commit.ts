@@ -4,6 +4,7 @@ import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
+import { allBut } from '../git-add-all.js';
 import { type GitRunner, literalPath } from '../git-command.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
@@ -15,13 +16,13 @@ import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
 import { SYNC_LOG_ACTION } from './waiting-commits.js';
 
-async function stageEverything(run: SyncRun, { innerRepositories }: SyncPreparation) {
+async function stageEverything(run: SyncRun, { leftOut }: SyncPreparation) {
+  // A submodule that the user moved is selected.
   const selected = new Set(run.files);
-  // Not even a submodule that the user did not change.
-  const exclusions = innerRepositories
-    .filter((folder) => !selected.has(folder))
-    .map((folder) => `:(exclude,literal)${folder}`);
-  await runStep(run, 'add', run.gitRunner, ['add', '-A', '--', ...exclusions]);
+  const paths = allBut(leftOut.filter((file) => !selected.has(file)));
+  await withTextFile(paths.join('\0'), (file) =>
+    runStep(run, 'add', run.gitRunner, ['add', '-A', ...pathsFromFile(file)]),
+  );
 }
 
 /** Git refuses paths that it finds neither on disk nor in its index: what is staged stays out. */

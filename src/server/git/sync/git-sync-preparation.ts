@@ -1,7 +1,7 @@
 import type { RepositoryChange } from '../../../types/git.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { remoteBranchRef } from '../git-branch.js';
-import { innerRepositories } from '../git-inner-repositories.js';
+import { pathsToLeaveOut } from '../git-add-all.js';
 import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
@@ -14,7 +14,8 @@ import { countWaitingCommits, isOnlySyncAhead } from './waiting-commits.js';
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
   readonly worktree: WorktreeCapture;
-  readonly innerRepositories: readonly string[];
+  /** What a commit of everything does not take along. */
+  readonly leftOut: readonly string[];
   /** Null while the origin has no such branch. */
   readonly remote: RemotePosition | null;
 }
@@ -102,14 +103,14 @@ export async function prepareSync(
     // Also without an upstream: a colleague may have published a branch of this name.
     const hasRemote = await fetchRemoteBranch(run, run.gitRunner);
     // The longest first: each process takes a while to start.
-    const [current, remote, repositories] = await Promise.all([
+    const [current, remote, leftOut] = await Promise.all([
       captureSelection(run),
       hasRemote ? readRemotePosition(run, run.gitRunner) : null,
-      innerRepositories(run.repo.root, runnerAt('status', run.gitRunner)),
+      pathsToLeaveOut(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
     await assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);
-    if (drift === 'none') return { worktree, remote, innerRepositories: repositories };
+    if (drift === 'none') return { worktree, remote, leftOut };
     run.driftKind = drift;
     if (run.retryCount > 0) {
       const translate = gitSyncTranslator(run);

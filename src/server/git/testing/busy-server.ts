@@ -122,7 +122,8 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
     const file = random.pick([...FILES.user, ...FILES.agent]);
     const word = newWord('colleague');
     const text = withLine(await colleague.read(file), 'colleague', word);
-    const rules = random.chance(0.3) ? { '.gitignore': random.pick(['', '*.log\n']) } : {};
+    const ignoreRules = random.pick(['', '*.log\n', '*.log\n!ignored.log\n']);
+    const rules = random.chance(0.3) ? { '.gitignore': ignoreRules } : {};
     // A sync may have been faster.
     const isPublished = await colleague
       .publish({ [file]: text, [`${word}.md`]: word, ...rules })

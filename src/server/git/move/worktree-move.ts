@@ -120,6 +120,8 @@ async function moveUnderLock(
       await keepIgnored(indexes.next, ignored);
       assertUndisturbed(moves, seen);
       await advanceBranch(move);
+      // Who opened an old file before may need a while to write to it.
+      assertUndisturbed(moves, seen);
       await lock.install();
     } catch (error) {
       await undoMove(move, moves, error);

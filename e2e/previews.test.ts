@@ -80,6 +80,39 @@ test('a long table goes on as far as the reader scrolls, and is found there agai
   await page.waitForSelector('.ndjson-record-summary:focus:has-text("Record 101")');
 });
 
+test('what somebody opened in a file stays open while that grows', async () => {
+  const log = '{"request":{"headers":["a","b"]}}\n'.repeat(150);
+  const settings = { editor: { font: { size: 12 } }, theme: 'dark' };
+  const { page, write } = await openWorkbench({
+    files: {
+      'README.md': '# Team notes\n',
+      'log.jsonl': log,
+      'settings.json': JSON.stringify(settings),
+    },
+  });
+  const content = page.locator('#document-content');
+  const place = () => content.evaluate(({ scrollTop }) => scrollTop);
+  await page.click('[data-tree-path="log.jsonl"]');
+  await page.click('.ndjson-show-more');
+  const record = page.locator('.ndjson-record:has-text("Line 120")');
+  await record.locator('summary').first().click();
+  await record.locator('summary:has-text("request")').click();
+  await record.locator('summary:has-text("headers")').press('Enter');
+  await record.locator('.json-tree-value:text-is(\'"b"\')').waitFor();
+  const before = await place();
+  await write('log.jsonl', `${log}{"new":true}\n`);
+  await page.waitForSelector('.ndjson-overview:has-text("151")');
+  await record.locator('.json-tree-value:text-is(\'"b"\')').waitFor();
+  await page.waitForSelector('.json-tree-summary:focus:has-text("headers")');
+  await expect.poll(place).toBe(before);
+
+  await page.click('[data-tree-path="settings.json"]');
+  await page.click('summary:has-text("editor")');
+  await write('settings.json', JSON.stringify({ about: {}, ...settings }));
+  await page.waitForSelector('summary:has-text("about")');
+  await page.waitForSelector('summary:has-text("font")');
+});
+
 test('files that are wide or deep beyond measure are read and found', async () => {
   const { page } = await openWorkbench({
     files: {

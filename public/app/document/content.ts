@@ -9,6 +9,7 @@ import {
 import { markPreviewDocumentChanges } from './change-marks.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showGradually } from './gradual-layout.js';
@@ -60,7 +61,11 @@ export function renderDocumentContent(
   if (documentData.kind === 'markdown') {
     renderMarkdownDocument(documentData, shownDocument);
   } else {
-    documentContent.replaceChildren(readonlyPreviewElement(documentData));
+    if (shownDocument?.path !== documentData.path) {
+      state.openedParts = new Map();
+      state.shownRecords = 0;
+    }
+    redrawList(documentContent, 'data-part', [readonlyPreviewElement(documentData)]);
     hideDocumentOutline();
   }
 }

@@ -43,6 +43,10 @@ export interface DocumentState {
   selectionAnchor: number | null;
   /** The line numbers that show the selection, from top to bottom; blank lines have none. */
   selectedLineButtons: readonly HTMLElement[];
+  /** Which parts of the shown file's preview somebody opened or closed, by the keys that lead there. */
+  openedParts: Map<string, boolean>;
+  /** How many records of a JSON Lines file the page shows. */
+  shownRecords: number;
   /** The parts of a long document that are still to be laid out. */
   postponedParts: readonly HTMLElement[];
   layoutFrame: number | null;
@@ -79,6 +83,8 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectedLines: new Set(),
     selectionAnchor: null,
     selectedLineButtons: [],
+    openedParts: new Map(),
+    shownRecords: 0,
     postponedParts: [],
     layoutFrame: null,
     selectionPopoverFrame: null,

@@ -1,6 +1,7 @@
 import { WrittenNumber } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
-import { fillAsNeeded, makeContent, makeLater } from './late-content.js';
+import { fillAsNeeded } from './late-content.js';
+import { openablePart } from './openable-part.js';
 
 /** The browser can lay out only so many elements inside each other. What lies deeper is shown as text. */
 const DEEPEST_LEVEL = 100;
@@ -26,8 +27,16 @@ function textNode(value: unknown, type: JsonValueType, key: string | null): HTML
   ]);
 }
 
-/** A parsed JSON value as a tree that opens; only its first level stands open. */
-export function jsonTreeNode(value: unknown, key: string | null = null, depth = 0): HTMLElement {
+/**
+ * A parsed JSON value as a tree that opens; only its first level stands open at first. The place is
+ * where the value stands in the file.
+ */
+export function jsonTreeNode(
+  value: unknown,
+  place = '',
+  key: string | null = null,
+  depth = 0,
+): HTMLElement {
   const type = jsonValueType(value);
   const isPrimitive = typeof value !== 'object' || value === null || value instanceof WrittenNumber;
   if (isPrimitive || depth === DEEPEST_LEVEL) return textNode(value, type, key);
@@ -39,18 +48,12 @@ export function jsonTreeNode(value: unknown, key: string | null = null, depth = 
       `${type === 'array' ? 'Array' : 'Object'}(${entries.length})`,
     ]),
   ]);
-  const children = createElement('div', 'json-tree-children');
-  const details = createElement('details', `json-tree-node is-${type}`, { open: depth === 0 }, [
-    summary,
-    children,
-  ]);
-  makeLater(children, () => {
-    fillAsNeeded(children, entries.length, (index) => {
-      const [name, entry] = entries[index] ?? [];
-      return jsonTreeNode(entry, name, depth + 1);
+  const content = createElement('div', 'json-tree-children');
+  const make = () =>
+    fillAsNeeded(content, entries.length, (index) => {
+      const [name = '', entry] = entries[index] ?? [];
+      return jsonTreeNode(entry, `${place}\0${name}`, name, depth + 1);
     });
-  });
-  if (depth === 0) makeContent(children);
-  else details.addEventListener('toggle', () => makeContent(children), { once: true });
-  return details;
+  const className = `json-tree-node is-${type}`;
+  return openablePart({ className, place, summary, content, isOpen: depth === 0, make });
 }

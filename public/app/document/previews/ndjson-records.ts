@@ -1,32 +1,31 @@
 import { type NdjsonRecord, parseNdjsonRecords } from '../../../ndjson.js';
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
+import { state } from '../../core/state.js';
 import { jsonTreeNode } from './json-tree.js';
-import { makeContent, makeLater } from './late-content.js';
+import { makeLater } from './late-content.js';
 import { readonlyMessage } from './messages.js';
+import { openablePart } from './openable-part.js';
 
 const NDJSON_RECORD_BATCH_SIZE = 100;
 
-function recordBody(record: NdjsonRecord): HTMLElement {
-  return record.valid
-    ? jsonTreeNode(record.value)
-    : createElement('pre', 'ndjson-invalid-source', {}, [record.raw]);
-}
-
-/** A record whose content is made when it is first opened. */
-function recordElement(record: NdjsonRecord, number: number, open: boolean): HTMLElement {
+function recordElement(record: NdjsonRecord, number: number): HTMLElement {
+  const place = String(record.line);
   const invalid = createElement('span', 'ndjson-record-invalid', {}, [t('ndjson.invalid')]);
   const summary = createElement('summary', 'ndjson-record-summary', {}, [
     createElement('span', 'ndjson-record-identity', {}, [t('ndjson.record', { record: number })]),
     createElement('span', 'ndjson-record-line', {}, [t('ndjson.line', { line: record.line })]),
     ...(record.valid ? [] : [invalid]),
   ]);
-  const body = createElement('div', 'ndjson-record-body');
-  const details = createElement('details', 'ndjson-record', { open }, [summary, body]);
-  makeLater(body, () => body.append(recordBody(record)));
-  if (open) makeContent(body);
-  else details.addEventListener('toggle', () => makeContent(body), { once: true });
-  return details;
+  const content = createElement('div', 'ndjson-record-body');
+  const make = () =>
+    content.append(
+      record.valid
+        ? jsonTreeNode(record.value, `${place}\0`)
+        : createElement('pre', 'ndjson-invalid-source', {}, [record.raw]),
+    );
+  const isOpen = number === 1;
+  return openablePart({ className: 'ndjson-record', place, summary, content, isOpen, make });
 }
 
 export function ndjsonPreviewElement(text: string): HTMLElement {
@@ -40,10 +39,9 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
   const addBatch = (size = NDJSON_RECORD_BATCH_SIZE) => {
     const from = list.childElementCount;
     const batch = records.slice(from, from + size);
-    list.append(
-      ...batch.map((record, index) => recordElement(record, from + index + 1, from + index === 0)),
-    );
+    list.append(...batch.map((record, index) => recordElement(record, from + index + 1)));
     const shown = list.childElementCount;
+    state.shownRecords = shown;
     const remaining = records.length - shown;
     shownCount.textContent = t('ndjson.showing', { shown, records: records.length });
     footer.hidden = remaining === 0;
@@ -58,7 +56,7 @@ export function ndjsonPreviewElement(text: string): HTMLElement {
     if (footer.hidden)
       list.children[from]?.querySelector('summary')?.focus({ preventScroll: true });
   });
-  addBatch();
+  addBatch(Math.max(NDJSON_RECORD_BATCH_SIZE, state.shownRecords));
   makeLater(list, () => addBatch(records.length));
 
   const overview = createElement('header', 'ndjson-overview', {}, [

@@ -124,8 +124,16 @@ test('panes and colours are as the reader left them', async () => {
   await page.mouse.up();
   expect((await page.locator('#workspace-sidebar').boundingBox())?.width).toBe(430);
 
+  const tree = page.locator('#file-tree');
+  await tree.evaluate((element) => element.scrollTo(0, 300));
   await page.click('#sidebar-toggle');
   await expect.poll(() => page.locator('#workspace-sidebar').isVisible()).toBe(false);
+  await page.reload();
+  await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
+  await page.click('#sidebar-toggle');
+  await expect.poll(() => tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
+
+  await page.click('#sidebar-toggle');
   await page.keyboard.press('Alt+2');
   await page.waitForSelector('#sidebar-tab-favorites.is-active.has-shortcut-feedback');
 });

@@ -7,12 +7,19 @@ import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
 import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
 import { flashActiveSidebarTab } from '../sidebar/sidebar-tabs.js';
-import { focusTreeItem, treeItemByPath, visibleTreeItems } from '../sidebar/tree-focus.js';
+import {
+  focusTreeItem,
+  restoreTreeScroll,
+  treeItemByPath,
+  visibleTreeItems,
+} from '../sidebar/tree-focus.js';
 import { setSidebarTab } from './choose-view.js';
 
 export function setSidebarCollapsed(isCollapsed: boolean): void {
   const hadFocus = elements.workspaceSidebar.contains(document.activeElement);
+  if (isCollapsed) state.restoredTreeScrollTop ??= elements.fileTree.scrollTop;
   drawSidebarCollapsed(isCollapsed);
+  restoreTreeScroll();
   if (isCollapsed) {
     closeWorktreeSwitcher();
     setAgentContextPopoverOpen(false);

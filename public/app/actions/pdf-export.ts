@@ -10,8 +10,10 @@ import { refreshCurrentDocument } from './refresh-document.js';
 import { setMode } from './set-mode.js';
 import { flushPendingSourceSync } from './writing/save.js';
 
-/** A long text takes its time to be saved; pictures may hang on a slow disk or a broken link. */
+/** A long text takes its time to be saved, and diagrams and datasets to be drawn. */
 const PATIENCE_MS = 10_000;
+/** Pictures may hang on a slow disk or a broken link. */
+const PICTURE_PATIENCE_MS = 3000;
 
 /** What the desktop app is told of the document, and gives back once it is printed. */
 interface PdfExportMetadata {
@@ -26,10 +28,14 @@ const passing = { persist: false, focus: false };
 async function waitForPdfExportSurface(): Promise<void> {
   finishDocument();
   await document.fonts.ready;
-  const end = performance.now() + PATIENCE_MS;
+  const begun = performance.now();
+  const isAwaited = (part: HTMLElement) => {
+    const patience = part instanceof HTMLImageElement ? PICTURE_PATIENCE_MS : PATIENCE_MS;
+    return isWaiting(part) && performance.now() - begun < patience;
+  };
   do {
     await nextAnimationFrame();
-  } while (latePartsIn(elements.documentContent).some(isWaiting) && performance.now() < end);
+  } while (latePartsIn(elements.documentContent).some(isAwaited));
   await nextAnimationFrame();
 }
 

@@ -12,7 +12,7 @@ function serializeCurrentWorkbenchSession(): WorkbenchSession {
     tabs: state.documentTabs,
     activeTabId: state.activeTabId,
     activeTabPath: state.activeTabPath,
-    treeScrollTop: elements.fileTree.scrollTop,
+    treeScrollTop: state.restoredTreeScrollTop ?? elements.fileTree.scrollTop,
     ...(state.lastTreeFocus ? { treeFocus: state.lastTreeFocus } : {}),
   });
 }

@@ -91,7 +91,9 @@ export function restoreTreePosition({ treeFocus, treeScrollTop }: WorkbenchSessi
   state.restoredTreeScrollTop = treeScrollTop ?? null;
 }
 
+/** A hidden tree cannot be scrolled. */
 export function restoreTreeScroll(): void {
+  if (state.sidebarCollapsed) return;
   if (state.restoredTreeScrollTop !== null) fileTree.scrollTop = state.restoredTreeScrollTop;
   state.restoredTreeScrollTop = null;
 }

@@ -51,7 +51,7 @@ export interface SidebarState {
   drawnTree: readonly FileTreeNode[];
   /** The row that last had the focus. */
   lastTreeFocus: TreeFocus | null;
-  /** Where the last session left the tree, until the tree is drawn. */
+  /** Where the tree was left, until it is drawn again and to be seen. */
   restoredTreeScrollTop: number | null;
 }
 

@@ -26,7 +26,8 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   const marker = place.markers.at(-1);
   const item = marker && isItem(marker.block) ? marker.block : null;
   // The words of one paragraph stay apart.
-  const insert = !marker && place.wordsFrom < place.line.to ? ' ' : '';
+  const isParagraph = !marker && place.line.number === line.number + 1;
+  const insert = isParagraph && place.wordsFrom < place.line.to ? ' ' : '';
   // What stands below a heading is none of its words.
   const below = place.line.to + 1;
   const isHeadingAbove = marker && isHeading(marker.block) && below < state.doc.length;
@@ -52,18 +53,19 @@ export function joinedLines(state: EditorState, line: Line): TransactionSpec | n
   return isPlain || isLiteral ? null : joined(state, line, below);
 }
 
-/** Brings the words that a place begins to those above, where both belong to one paragraph or quote. */
+/** Brings the words that a place begins to those above, where both belong to one item or quote. */
 export function joinedAbove(state: EditorState, place: Place): TransactionSpec | null {
   const { line, markers, containers } = place;
   const quote = markers.at(-1)?.block;
   if (line.number === 1 || (quote && (!isQuote(quote) || quote.from >= line.from))) return null;
   const next = state.doc.line(line.number - 1);
   if (!isGap(next)) return joinedLines(state, next);
-  if (!quote) return null;
   let above = next;
-  while (isGap(above)) above = state.doc.line(above.number - 1);
-  // Without the gap they would belong to what stands above.
-  return whatStandsAt(state, above.to).containers.length > containers.length
-    ? joined(state, above, place)
-    : { changes: { from: next.from, to: line.from }, scrollIntoView: true };
+  while (isGap(above) && above.number > 1) above = state.doc.line(above.number - 1);
+  const words = whatStandsAt(state, above.to);
+  if (containers.length === 0 || words.isLiteral) return null;
+  // Without the gap a text in a quote would belong to the item above.
+  return quote && words.containers.length <= containers.length
+    ? { changes: { from: next.from, to: line.from }, scrollIntoView: true }
+    : joined(state, above, place);
 }

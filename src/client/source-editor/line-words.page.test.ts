@@ -21,6 +21,8 @@ test.each([
   ['{Shift>}{Home}{/Shift}**', 'a b^', '**^a b^**'],
   ['`', '^ a^ b', ' `^a^` b'],
   ['*', 'a^\n^b', 'a*^b'],
+  ['{Enter}{Enter}{Backspace}{Backspace}', '1. a **b^ c**\n2. d', '1. a **b^ c**\n2. d'],
+  ['{Enter}x{Backspace}{Backspace}', '- a^ b\n- c', '- a\n\n^b\n\n- c'],
   ['*', 'a ^b', 'a *^b'],
 ])('%s in %j: %j', async (keys, text, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);

@@ -151,10 +151,11 @@ export function itemBelow(state: EditorState, position: number): TransactionSpec
   const insert = `${isLoose(state, item) ? `\n${margin.trimEnd()}` : ''}\n${margin}${marks}`;
   const from = textEndBefore(state, position);
   const textColumn = columnOf(state, markFrom) + marks.replace(/\[ \]\s*$/, '').length;
+  const belongings = belongingsAt(state, item, (now) => Math.max(now, textColumn));
   return {
     changes: [
       { from, to: withBlanks(state, { from, to: position }).to, insert },
-      ...belongingsAt(state, item, (now) => Math.max(now, textColumn)),
+      ...belongings.filter((below) => below.from > position),
       ...countedAnew(state, neighbourOf(item, 'nextSibling'), numberOf(state, item), next),
     ],
     selection: { anchor: from + insert.length },

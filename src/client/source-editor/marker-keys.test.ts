@@ -60,6 +60,7 @@ test.each([
   ['> a\n>\n> |b', '> a\n> |b'],
   ['> - a\n>\n> |b', '> - a|b'],
   ['- a  \n  |b', '- a |b'],
+  ['- a\n  - b\n\n  |c', '- a\n  - b|c'],
   ['- a  \n  |', '- a|'],
   ['a\n## |b\nc', 'a\n\n|b\n\nc'],
   ['- a|', null],

@@ -2,6 +2,7 @@ import { type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
+import { lastBreaks, takeBreakBack } from './last-breaks.js';
 import { afterParsing } from './markdown-syntax.js';
 import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from './move-item.js';
@@ -97,12 +98,16 @@ export const deleteBeforeMarker: StateCommand = ({ state, dispatch }) => {
 };
 
 /** Stands before the keys of the Markdown language, which know nothing of what is published. */
-export const markersAreKept: Extension = Prec.highest(
-  keymap.of([
-    { key: 'Enter', run: afterParsing(enterAtMarker), shift: afterParsing(lineWithin) },
-    { key: 'Backspace', run: afterParsing(backspaceAtMarker) },
-    { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: afterParsing(backspaceAtMarker) },
-    { key: 'Delete', run: afterParsing(deleteBeforeMarker) },
-    { key: 'Mod-Delete', mac: 'Alt-Delete', run: afterParsing(deleteBeforeMarker) },
-  ]),
-);
+export const markersAreKept: Extension = [
+  lastBreaks,
+  Prec.highest(
+    keymap.of([
+      { key: 'Backspace', run: takeBreakBack },
+      { key: 'Enter', run: afterParsing(enterAtMarker), shift: afterParsing(lineWithin) },
+      { key: 'Backspace', run: afterParsing(backspaceAtMarker) },
+      { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: afterParsing(backspaceAtMarker) },
+      { key: 'Delete', run: afterParsing(deleteBeforeMarker) },
+      { key: 'Mod-Delete', mac: 'Alt-Delete', run: afterParsing(deleteBeforeMarker) },
+    ]),
+  ),
+];

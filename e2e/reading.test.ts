@@ -113,7 +113,7 @@ test('a link leads to a heading, also where the page has an element of its name'
   await page.waitForSelector('#document-content h2');
   await expect.poll(distance).toBeLessThan(50);
   await page.locator('#document-content').evaluate((element) => element.scrollTo(0, 0));
-  await page.click('text=again');
+  await page.click('#document-content >> text=again');
   await expect.poll(distance).toBeLessThan(50);
 
   // Both places are in the history of one document.

@@ -28,6 +28,7 @@ import { markersAreKept } from './marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
 import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
+import { pastesFit } from './pasted-lines.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
 import { belongingsStay } from './removed-lines.js';
@@ -140,6 +141,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           marksStayWhole,
           marksGoAroundWords,
           markersOutliveSelections,
+          pastesFit,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

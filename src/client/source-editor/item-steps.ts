@@ -29,18 +29,9 @@ export function nestedExample(item: SyntaxNode): SyntaxNode | null {
   return lists[0]?.getChild('ListItem') ?? null;
 }
 
-/** The marker of an item in the list of another one, with the box that it has. */
-export function markerLike(
-  state: EditorState,
-  item: SyntaxNode,
-  other: SyntaxNode,
-  number: number,
-): string {
-  const [own = '', kind = ''] = [item, other].map((each) => {
-    const { from, to } = markerAt(state, markOf(each).from) ?? markOf(each);
-    return state.sliceDoc(from, to);
-  });
-  const [, mark = '', gap] = /^(\S+)(\s*)/.exec(kind) ?? [];
+/** A marker for the list that another one stands in, with its own box. */
+export function markerLike(own: string, other: string, number: number): string {
+  const [, mark = '', gap] = /^(\S+)(\s*)/.exec(other) ?? [];
   const box = /\[.\]\s*$/.exec(own)?.[0] ?? '';
   return mark.replace(/^\d+/, String(number)) + (gap || ' ') + box;
 }

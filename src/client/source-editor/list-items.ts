@@ -183,11 +183,13 @@ export function markerAt(state: EditorState, position: number): Marker | undefin
   return whatStandsAt(state, position).markers.find(({ from }) => from === position);
 }
 
+/** The marker of an item, with the blanks behind it and its box. */
+export function markerOf(state: EditorState, item: SyntaxNode): string {
+  const { from, to } = markerAt(state, markOf(item).from) ?? markOf(item);
+  return state.sliceDoc(from, to);
+}
+
 /** The marker that another item would get below one, with an open box where that has one. */
 export function markerBelow(state: EditorState, item: SyntaxNode, number: number): string {
-  const marker = markerAt(state, markOf(item).from);
-  return state
-    .sliceDoc(marker?.from, marker?.to)
-    .replace(/^\d+/, String(number))
-    .replace(/\[x\]/i, '[ ]');
+  return markerOf(state, item).replace(/^\d+/, String(number)).replace(/\[x\]/i, '[ ]');
 }

@@ -1,7 +1,18 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openEditor } from './testing/editor-page.js';
+import { type EditorPage, openEditor } from './testing/editor-page.js';
 import { textOf } from './testing/written-text.js';
+
+/** Presses keys in a text where "|" is the cursor, or both ends of what is selected. */
+async function press(text: string, keys: string): Promise<EditorPage> {
+  const page = await openEditor('');
+  const [anchor = 0, head = anchor + 1] = [...text.matchAll(/\|/g)].map(({ index }) => index);
+  page.editor.setValue(text.replaceAll('|', ''));
+  page.view.dispatch({ selection: { anchor, head: head - 1 } });
+  page.editor.focus();
+  await userEvent.keyboard(keys);
+  return page;
+}
 
 test.each([
   // A line that is cut or deleted goes alone.
@@ -20,13 +31,20 @@ test.each([
   ['a|', '{Control>}]{/Control}', 'a|'],
   ['- a\n- b|', '{Alt>}{ArrowUp}{/Alt}', '- b|\n- a'],
 ])('in %j %s leads to %j', async (text, keys, result) => {
-  const { editor, view } = await openEditor('');
-  const [anchor = 0, head = anchor + 1] = [...text.matchAll(/\|/g)].map(({ index }) => index);
-  editor.setValue(text.replaceAll('|', ''));
-  view.dispatch({ selection: { anchor, head: head - 1 } });
-  editor.focus();
-  await userEvent.keyboard(keys);
+  const { editor, view } = await press(text, keys);
   expect(textOf(view.state)).toBe(result);
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor.getValue()).toBe(text.replaceAll('|', ''));
 });
+
+test.each([
+  ['1. a\n   - |b\n2. c', '{ArrowDown}', '1. a\n2. b|\n3. c'],
+  ['1. a\n2. |b\n3. c', '{ArrowUp}', '1. b|\n2. a\n3. c'],
+  ['- a\n  - |b\n- ', '{Control>}{End}{/Control}', '- a\n- b|'],
+])(
+  'the line with the cursor in %j, cut and pasted after %s, leads to %j',
+  async (text, keys, result) => {
+    const cut = `{Control>}x{/Control}${keys}{Control>}v{/Control}`;
+    expect(textOf((await press(text, cut)).view.state)).toBe(result);
+  },
+);

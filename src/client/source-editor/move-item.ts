@@ -19,6 +19,7 @@ import {
   itemsFrom,
   lastListOf,
   markerBelow,
+  markerOf,
   markOf,
   neighbourOf,
   numberAfter,
@@ -39,8 +40,7 @@ const ITEM = /^\s*(?:[-*+]|\d+\.)(?:\s|$)/;
 
 /** Further in or out, where there is no other item to go by. */
 function shifted(state: EditorState, item: SyntaxNode, columns: number): EditStep {
-  const marker = markerLike(state, item, item, numberOf(state, item));
-  return placed([item], columnOf(state, markOf(item).from) + columns, [marker]);
+  return placed([item], columnOf(state, markOf(item).from) + columns, [markerOf(state, item)]);
 }
 
 /** Where an item has to stand to be the first one nested in another. */
@@ -71,7 +71,9 @@ function movedIn(state: EditorState, item: SyntaxNode): readonly EditStep[] | nu
     : nestedColumn(state, above, nestedExample(item));
   return [
     counted(neighbourOf(item, 'nextSibling'), numberOf(state, item), numberOf(state, item) - 1),
-    placed([item], column, [markerLike(state, item, last ?? item, number)]),
+    placed([item], column, [
+      markerLike(markerOf(state, item), markerOf(state, last ?? item), number),
+    ]),
   ];
 }
 
@@ -102,7 +104,7 @@ function movedOut(
   const number = numberAfter(state, around);
   const marker = isEmpty
     ? markerBelow(state, around, number)
-    : markerLike(state, item, around, number);
+    : markerLike(markerOf(state, item), markerOf(state, around), number);
   const ownList = lastListOf(item)?.lastChild;
   const ownLast = (ownList && numberOf(state, ownList)) || 0;
   return [

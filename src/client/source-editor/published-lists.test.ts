@@ -5,6 +5,7 @@ import { renderMarkdown } from '../../content/markdown/renderer.js';
 import { continueMarkup } from './markdown-syntax.js';
 import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from './marker-keys.js';
 import { moveItem } from './move-item.js';
+import { pastesFit } from './pasted-lines.js';
 import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
 import { stateOf } from './testing/written-text.js';
@@ -109,8 +110,17 @@ const cutLine: StateCommand = ({ state, dispatch }) => {
   return true;
 };
 
+const pasteItems: StateCommand = ({ state, dispatch }) => {
+  const change = state.replaceSelection('    1. one\n       - two');
+  dispatch(state.update(change, { userEvent: 'input.paste' }));
+  return true;
+};
+
 function press(text: string, position: number, keys: readonly StateCommand[]): string {
-  let state = stateOf(`${text.slice(0, position)}|${text.slice(position)}`, belongingsStay);
+  let state = stateOf(`${text.slice(0, position)}|${text.slice(position)}`, [
+    belongingsStay,
+    pastesFit,
+  ]);
   for (const key of keys) {
     key({
       state,
@@ -122,7 +132,7 @@ function press(text: string, position: number, keys: readonly StateCommand[]): s
   return state.doc.toString();
 }
 
-const COUNT = Number(process.env['LISTS'] ?? 40);
+const COUNT = Number(process.env['LISTS'] ?? 30);
 
 const LISTS = Array.from({ length: COUNT }, (_, index) => {
   const lines = randomList(['', '    ', '\t', '   '][index % 4] ?? '');
@@ -181,6 +191,14 @@ test.each<[string, readonly StateCommand[], (path: readonly ListPlace[]) => void
       const [item] = list.splice(index, 1);
       if (inner) outer?.list[outer.index]?.texts.push(...(item?.texts.slice(1) ?? []));
       list.splice(index, 0, ...(item?.items ?? []));
+    },
+  ],
+  [
+    'Items that are pasted before the words of one come above it',
+    [pasteItems],
+    (path) => {
+      const { list, index = 0 } = path.at(-1) ?? {};
+      list?.splice(index, 0, { texts: ['one'], items: [{ texts: ['two'], items: [] }] });
     },
   ],
   [

@@ -10,6 +10,7 @@ import {
   countedAnew,
   itemsFrom,
   markerAt,
+  markerOf,
   markOf,
   neighbourOf,
   numberOf,
@@ -70,8 +71,7 @@ function countedBehind(state: EditorState, first: SyntaxNode, last: SyntaxNode):
 /** The words that go on behind an item's first line get its marker when that line goes. */
 function withMarkerOf(state: EditorState, item: SyntaxNode, { line, wordsFrom }: Place): EditStep {
   const firstLine = state.doc.lineAt(markOf(item).from);
-  const { to } = markerAt(state, markOf(item).from) ?? markOf(item);
-  const insert = state.sliceDoc(firstLine.from, to);
+  const insert = state.sliceDoc(firstLine.from, markOf(item).from) + markerOf(state, item);
   return () => ({ changes: { from: line.from, to: wordsFrom, insert } });
 }
 

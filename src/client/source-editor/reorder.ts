@@ -16,6 +16,7 @@ import {
   columnOf,
   isLoose,
   itemsFrom,
+  markerOf,
   markOf,
   neighbourOf,
   numberAfter,
@@ -182,7 +183,7 @@ function outOfList(
   const step = beside && after === numberOf(state, beside) ? 0 : 1;
   const below = beside && isBehind ? neighbourOf(beside, 'nextSibling') : beside;
   const markers = items.map((item, index) =>
-    markerLike(state, item, beside ?? item, number + index * step),
+    markerLike(markerOf(state, item), markerOf(state, beside ?? item), number + index * step),
   );
   return [
     counted(neighbourOf(last, 'nextSibling'), numberOf(state, last), numberOf(state, first) - 1),

@@ -1,0 +1,74 @@
+import { EditorState, Transaction } from '@codemirror/state';
+import { marginAt } from './block-insertion.js';
+import { replacementsOf } from './editing-aids.js';
+import { changesWords } from './key-owner.js';
+import { isAnswer } from './late-insertion.js';
+import { pastedItems } from './pasted-items.js';
+import { type Place, whatStandsAt } from './text-structure.js';
+
+const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
+
+/** What lines begin with at a place: the marks of a quote, the blanks of an item, those of code. */
+function beginningAt(state: EditorState, position: number, place: Place): string {
+  const { line, wordsFrom, isLiteral } = place;
+  const before = state.sliceDoc(line.from, position);
+  if (before === '' && !isLiteral) {
+    const quote = /^(?:[ \t]*>)+/.exec(line.text)?.[0];
+    return quote ? `${quote} ` : '';
+  }
+  if (before !== '' && (isLiteral || before.trim() === '')) {
+    return state.sliceDoc(line.from, Math.min(position, wordsFrom));
+  }
+  return marginAt(state, position);
+}
+
+/** Pasted lines as they fit between those around them. */
+function fittingLines(state: EditorState, position: number, text: string): string {
+  const place = whatStandsAt(state, position);
+  const { line, containers, around } = place;
+  const before = state.sliceDoc(line.from, position);
+  if (around.some(({ name }) => name === 'Frontmatter')) {
+    return /[:-]\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
+  }
+  const indent = ITEM_INDENT.exec(text)?.[0];
+  // Further in a list would be code.
+  if (indent && containers.length === 0 && before.trim() === '') {
+    return text.replaceAll(`\n${indent}`, '\n').slice(indent.length);
+  }
+
+  const beginning = beginningAt(state, position, place);
+  const mark = beginning.trimEnd() || beginning;
+  const [first = '', ...others] = text.split('\n');
+  const lines = before === '' ? [first, ...others] : others;
+  if (lines.every((each) => each.trim() === '' || each.startsWith(mark))) {
+    const isTwice = before !== '' && mark !== '' && first.startsWith(mark);
+    return isTwice ? text.slice(beginning.length) : text;
+  }
+  const fitting = lines.map((each, index) => {
+    const isLast = index === lines.length - 1;
+    if (each !== '') return beginning + each;
+    return isLast ? '' : beginning.trimEnd();
+  });
+  return (before === '' ? fitting : [first, ...fitting]).join('\n');
+}
+
+/** What is pasted or dropped begins its lines as those around it do, and goes on with their list. */
+export const pastesFit = EditorState.transactionFilter.of((transaction) => {
+  const { startState: state, changes } = transaction;
+  const userEvent = transaction.annotation(Transaction.userEvent);
+  const isPasted = userEvent === 'input.paste' || userEvent === 'input.drop';
+  const [edit, ...others] = isPasted && changesWords(transaction) ? replacementsOf(changes) : [];
+  if (!edit || others.length > 0 || transaction.annotation(isAnswer)) return transaction;
+
+  const items = pastedItems(state, edit);
+  if (items) return { ...items, userEvent: 'input.paste' };
+  const insert = fittingLines(state, edit.from, edit.insert);
+  if (insert === edit.insert) return transaction;
+  const selection = { anchor: edit.from + insert.length };
+  return {
+    changes: { ...edit, insert },
+    selection,
+    scrollIntoView: true,
+    userEvent: 'input.paste',
+  };
+});

@@ -1,7 +1,7 @@
 import { allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
-import { conflictingFiles, isMergeConflict, mergeTreeArguments } from './git-merge-tree.js';
+import { conflictingFiles, isMergeConflict, mergeTrees } from './git-merge-tree.js';
 import { pathsFromFile } from './git-text-file.js';
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
@@ -123,18 +123,17 @@ export async function rebaseImmutableGitSnapshot({
   readonly message?: string;
   readonly commandRunner?: GitCommandRunner;
 }): Promise<RebasedGitSnapshot | GitSnapshotConflict> {
+  const git = async (args: readonly string[]) => (await commandRunner(repoRoot, args)).stdout;
   let merged: string;
   try {
-    const args = mergeTreeArguments(remoteCommit, snapshotCommit);
-    merged = (await commandRunner(repoRoot, args)).stdout;
+    merged = await mergeTrees(git, remoteCommit, snapshotCommit);
   } catch (error) {
     if (isMergeConflict(error)) {
       return { ok: false, conflict: true, files: conflictingFiles(error) };
     }
     throw error;
   }
-  // Remarks about the merge may follow the tree.
-  const tree = parseGitOid(merged.split('\n', 1).join(''), 'merged tree');
+  const tree = parseGitOid(merged, 'merged tree');
   const rebasedCommit = await commitGitTree({
     repoRoot,
     tree,

@@ -1,17 +1,35 @@
 import { isExternalCommandExit, textProperty } from '../external-command.js';
 
+/** A new file stays in its folder when the other side renamed that folder: no conflict for people. */
+const SETTINGS = ['-c', 'merge.directoryRenames=false', '-c', 'core.quotePath=false'];
+
 /**
- * Merges a commit with the remote one as trees, without touching worktree or index. A new file stays
- * in its folder when the other side renamed that folder; Git would make a conflict of it.
+ * Merges a commit with the remote one, without touching worktree or index; answers the merged tree.
+ * A file that only one side deleted stays with the changes of the other: no words go with it, and
+ * whoever deleted it could not bring it back to end a conflict.
  */
-export function mergeTreeArguments(remoteCommit: string, commit: string): readonly string[] {
-  const settings = ['-c', 'merge.directoryRenames=false', '-c', 'core.quotePath=false'];
-  return [...settings, 'merge-tree', '--write-tree', '--name-only', remoteCommit, commit];
+export async function mergeTrees(
+  git: (args: readonly string[]) => Promise<string>,
+  remoteCommit: string,
+  commit: string,
+): Promise<string> {
+  const command = ['merge-tree', '--write-tree', '--name-only', remoteCommit, commit];
+  const merged = await git([...SETTINGS, ...command]).catch((error: unknown) => {
+    if (isMergeConflict(error) && isOnlyAboutDeletions(error)) return textProperty(error, 'stdout');
+    throw error;
+  });
+  // Remarks about the merge may follow the tree.
+  return merged.split('\n', 1).join('');
 }
 
 /** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
 export function isMergeConflict(error: unknown): boolean {
   return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
+}
+
+function isOnlyAboutDeletions(conflict: unknown): boolean {
+  const remarks = textProperty(conflict, 'stdout').match(/^CONFLICT .*/gm) ?? [];
+  return remarks.length > 0 && remarks.every((remark) => /^\S+ \(\w+\/delete\)/.test(remark));
 }
 
 /** The files in which two versions do not fit together, for people to read. */

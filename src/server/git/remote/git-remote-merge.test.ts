@@ -203,6 +203,7 @@ test('rules of the colleague never share a private file, nor do they hide new do
     (await gitStatusPayload({ repo })).changes.map(({ path: file }) => file);
   expect(await mergeRemoteChanges({ repo })).toMatchObject({ ok: true });
   expect(await user.git('status', '--porcelain')).toBe('?? a.key');
+  expect(await user.read('.git/info/exclude')).toMatch(/\n\/a\.key\n\/reports\/old\.log\n$/);
   expect(await changes()).toEqual([]);
 
   await user.write('reports/new.md', 'new');

@@ -2,7 +2,7 @@ import { remoteBranchRef } from '../git-branch.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
-import { isMergeConflict, mergeTreeArguments } from '../git-merge-tree.js';
+import { isMergeConflict, mergeTrees } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js';
@@ -31,8 +31,7 @@ async function commitOnto(
   [ours = '', theirs = '']: readonly string[],
   commits: string,
 ): Promise<string> {
-  const merged = await git(...mergeTreeArguments(ours, theirs));
-  const [tree = ''] = merged.split('\n');
+  const tree = await mergeTrees((args) => git(...args), ours, theirs);
   if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
 
   const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];

@@ -268,6 +268,19 @@ describe('with new commits on the remote', () => {
     expect(await changedFiles(user)).toBe('A\tnew.md');
   });
 
+  test('what one side deleted stays where the other has changed it', async () => {
+    const files = { 'a.md': '1\n2\n3\n', 'b.md': '1\n2\n3\n', 'c.md': '' };
+    const { user, colleague } = await useGitFixture({ files });
+    await colleague.git('rm', '--quiet', 'a.md', 'c.md');
+    await colleague.publish({ 'b.md': '1\n2\n3\ntheirs\n' });
+    await user.write('a.md', '1\n2\n3\nours\n');
+    await rm(path.join(user.root, 'b.md'));
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.read('a.md')).toBe('1\n2\n3\nours\n');
+    expect(await user.read('b.md')).toBe('1\n2\n3\ntheirs\n');
+    expect(await user.git('ls-tree', '--name-only', 'origin/main')).toBe('a.md\nb.md');
+  });
+
   test('a commit that was taken off the remote does not come back', async () => {
     const { user, colleague } = await useGitFixture();
     await colleague.publish({ 'password.md': 'secret' });

@@ -69,7 +69,7 @@ async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<v
   const result = await workflow({ repo, locale, gitRunner }, body);
   const answer = result.ok
     ? result
-    : withRecoveryNotes(result, await recoveryNotes(repo, locale, gitRunner));
+    : withRecoveryNotes(result, await recoveryNotes(repo.root, locale, gitRunner));
   sendJson(response, result.ok ? 200 : 409, { ...answer, ...branchStatePayload(branchState) });
 }
 
@@ -92,7 +92,7 @@ export const gitRoutes: RouteTable = {
     await settleInterruptedMoves(repo.root);
     const [status, recovery] = await Promise.all([
       gitStatusPayload({ repo, gitRunner }),
-      recoveryNotes(repo, previewLocaleFromRequest(url), gitRunner),
+      recoveryNotes(repo.root, previewLocaleFromRequest(url), gitRunner),
     ]);
     const payload = recovery.length > 0 ? { ...status, recovery } : status;
     sendJson(response, 200, { ...payload, canEdit: canEditRequest(request) });

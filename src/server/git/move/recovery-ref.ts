@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { type GitRunner, runGitCommand } from '../git-command.js';
+import { commonGitFolder } from '../../repository/head-files.js';
 import { runnerAt } from '../git-step.js';
 import { findMoves, readJournal } from './move-journal.js';
 
@@ -30,10 +31,11 @@ async function listRecoveryRefs(repoRoot: string, gitRunner: GitRunner): Promise
 }
 
 /** The refs of merges that are under way, in any worktree of the repository. */
-async function recoveryRefsInUse(commonDir: string): Promise<readonly string[]> {
-  const worktrees = path.join(commonDir, 'worktrees');
+async function recoveryRefsInUse(repoRoot: string): Promise<readonly string[]> {
+  const commonFolder = commonGitFolder(repoRoot);
+  const worktrees = path.join(commonFolder, 'worktrees');
   const linked = await readdir(worktrees).catch(() => []);
-  const gitFolders = [commonDir, ...linked.map((name) => path.join(worktrees, name))];
+  const gitFolders = [commonFolder, ...linked.map((name) => path.join(worktrees, name))];
   const moves = await Promise.all(gitFolders.map(findMoves));
   const folders = moves.flatMap(({ underWay }) => underWay);
   const journals = await Promise.all(folders.map((folder) => readJournal({ path: folder })));
@@ -42,13 +44,13 @@ async function recoveryRefsInUse(commonDir: string): Promise<readonly string[]> 
 
 /** The refs that keep what a merge could neither finish nor take back. */
 export async function abandonedRecoveryRefs(
-  { root, commonDir }: { readonly root: string; readonly commonDir: string },
+  repoRoot: string,
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
-  const refs = await listRecoveryRefs(root, gitRunner);
+  const refs = await listRecoveryRefs(repoRoot, gitRunner);
   if (refs.length === 0) return [];
-  const inUse = await recoveryRefsInUse(commonDir);
+  const inUse = await recoveryRefsInUse(repoRoot);
   // The merge of one that is gone by now may have ended before anybody asked for it.
-  const remaining = await listRecoveryRefs(root, gitRunner);
+  const remaining = await listRecoveryRefs(repoRoot, gitRunner);
   return refs.filter((ref) => remaining.includes(ref) && !inUse.includes(ref));
 }

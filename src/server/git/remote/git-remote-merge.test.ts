@@ -407,8 +407,7 @@ test('a merge that succeeds leaves nothing to bring back, meanwhile or afterward
   const told: unknown[] = [];
   const look = async () => {
     expect(await user.git('for-each-ref', 'refs/corvane')).not.toBe('');
-    const worktrees = [repo, { ...repo, root: linked }];
-    const notes = worktrees.map((worktree) => recoveryNotes(worktree, 'en', runGitCommand));
+    const notes = [user.root, linked].map((root) => recoveryNotes(root, 'en', runGitCommand));
     told.push(...(await Promise.all(notes)).flat());
   };
   const gitRunner: GitRunner = async (cwd, args) => {

@@ -1,5 +1,4 @@
 import type { Locale } from '../../../../public/i18n.js';
-import type { RepositoryInfo } from '../../../types/repository.js';
 import type { GitRunner } from '../git-command.js';
 import { abandonedRecoveryRefs } from '../move/recovery-ref.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
@@ -9,12 +8,12 @@ import { remoteSyncTranslator } from './git-remote-messages.js';
  * taken back, and names the command that brings them back. Never rejects: it only adds to an answer.
  */
 export async function recoveryNotes(
-  repo: Pick<RepositoryInfo, 'root' | 'commonDir'>,
+  repoRoot: string,
   locale: Locale,
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
   const translate = remoteSyncTranslator({ locale });
-  const refs = await abandonedRecoveryRefs(repo, gitRunner).catch(() => []);
+  const refs = await abandonedRecoveryRefs(repoRoot, gitRunner).catch(() => []);
   return refs.map((ref) => {
     const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
     return translate('recovery.left', { ref, command });

@@ -31,7 +31,7 @@ function foldersPutAside(
   return names.map((name) => win32.join(installParent, name));
 }
 
-/** Undefined where none waits to come back. What could not be deleted whole is none. */
+/** Undefined where none waits to come back. */
 export function appPutAside(
   installed: WindowsInstallation,
   system: Pick<InstallSystem, 'exists' | 'list'>,
@@ -44,33 +44,36 @@ export function appPutAside(
   );
 }
 
-/** Where an installation was cut short, the last version that started comes back. */
+/** Once the app in its place has started nobody needs the others. What is held goes another time. */
+export async function removeAppsPutAside(
+  { installed }: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
+  for (const folder of foldersPutAside(installed, system)) {
+    // The program first: without it the rest is never taken for an app.
+    const program = win32.join(folder, WINDOWS_EXECUTABLE);
+    await quietly(system.remove(program).then(() => system.remove(folder)));
+  }
+}
+
+/** Where an installation was cut short, the last version that started comes back; the rest is rubbish. */
 export async function undoInterruptedSwitch(
   plan: WindowsInstallPlan,
   system: InstallSystem,
 ): Promise<void> {
   const previousRoot = appPutAside(plan.installed, system);
   if (previousRoot) await rollbackWindowsAppSwitch({ ...plan, previousRoot }, system);
-}
-
-/** Once the new version has started nobody needs the others. What is held goes another time. */
-export async function removeAppsPutAside(
-  { installed }: WindowsInstallPlan,
-  system: InstallSystem,
-): Promise<void> {
-  for (const folder of foldersPutAside(installed, system)) await quietly(system.remove(folder));
+  await removeAppsPutAside(plan, system);
 }
 
 /** Makes a whole copy beside the app. */
 export async function copyPackage(
-  { version, sourceRoot, installed, stagingRoot, previousRoot }: WindowsInstallPlan,
+  { version, sourceRoot, installed, stagingRoot }: WindowsInstallPlan,
   system: InstallSystem,
 ): Promise<void> {
   const copy = `${stagingRoot}.partial`;
   await system.makeFolder(installed.installParent);
   for (const rest of [stagingRoot, copy]) await system.remove(rest);
-  // Windows gives the numbers of its processes again.
-  if (!appPutAside(installed, system)) await system.remove(previousRoot);
   try {
     await system.copyFolder(sourceRoot, copy);
     for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(copy, name));

@@ -22,7 +22,7 @@ export interface WindowsInstallPlan {
   readonly status: 'install' | 'update' | 'redirect' | 'outdated';
   readonly version: string;
   readonly processId: number;
-  /** Empty where none is installed, or none that could start. */
+  /** The last one that started; empty where there is none, or none that could start again. */
   readonly installedVersion: string;
   /** Passed on to the installed app. */
   readonly args: readonly string[];
@@ -45,14 +45,13 @@ export type WindowsBootstrapPlan = { readonly status: 'current' } | WindowsInsta
 
 type Reader = Pick<InstallSystem, 'exists' | 'list' | 'readText'>;
 
-/** Empty where nothing is installed that could start: a package repairs it then. */
-function readWindowsInstalledVersion(
-  { executable, stateFile, untriedStateFile }: WindowsInstallation,
-  { exists, readText }: Reader,
-): string {
-  if (!exists(executable)) return '';
+/** Of the last version that started. Empty where it could not start again: a package repairs it then. */
+function readWindowsInstalledVersion(installation: WindowsInstallation, system: Reader): string {
+  const { executable, stateFile, untriedStateFile } = installation;
+  const isInPlace = system.exists(executable) && !system.exists(untriedStateFile);
+  if (!isInPlace && !appPutAside(installation, system)) return '';
   try {
-    const state: unknown = JSON.parse(readText(untriedStateFile) || readText(stateFile));
+    const state: unknown = JSON.parse(system.readText(stateFile));
     return isRecord(state) && typeof state['version'] === 'string' ? state['version'] : '';
   } catch {
     return '';

@@ -158,43 +158,47 @@ test('whichever step fails, one whole version is in place', async () => {
   }
 });
 
+/** An update to a version with this behaviour, on a machine that stops after so many steps. */
+async function stopUpdate(behaviour: AppBehaviour, lastStep: number) {
+  const machine = useUpdate(behaviour);
+  // An earlier update could not delete it.
+  machine.writeApp(`${HOME}\\.previous-5`, '2.9.0');
+  let hasStopped = false;
+  const system = interrupted(machine.system, (step) => {
+    if (step <= lastStep) return;
+    hasStopped = true;
+    throw new Error('The machine is off.');
+  });
+  await install(machine, installPlan(machine), system);
+  machine.end();
+  return { machine, hasStopped };
+}
+
 test.each(['works', 'ends', 'hangs'] as const)(
   'wherever the machine stops on the way to a version that %s, a package brings one that works',
   async (behaviour) => {
-    const works = behaviour === 'works';
-    let isUndisturbed = false;
-    for (let last = 0; !isUndisturbed; last += 1) {
-      const machine = useUpdate(behaviour);
-      isUndisturbed = true;
-      const system = interrupted(machine.system, (step) => {
-        if (step <= last) return;
-        isUndisturbed = false;
-        throw new Error('The machine is off.');
-      });
-      const plan = installPlan(machine);
-      await install(machine, plan, system);
-      machine.end();
-      const starts = (folder: string) =>
-        machine.wholeVersion(folder) !== '' &&
-        machine.read(`${folder}\\Corvane.exe`).endsWith('works');
-      expect([APP, plan.previousRoot].some(starts), `after step ${last}`).toBe(true);
+    const copyFolder = () => Promise.reject(new Error('The disk is full.'));
+    const older = { execPath: `${OLDER_PACKAGE}\\Corvane.exe`, version: '3.0.0', processId: 100 };
+    const versions = behaviour === 'works' ? ['3.0.1', '3.0.2'] : ['3.0.1'];
+    let hasStopped = true;
+    for (let last = 0; hasStopped; last += 1) {
+      for (const [name, options, trouble] of [
+        ['an older package', older, {}],
+        // Windows gives the numbers of its processes again.
+        ['the same on a full disk', {}, { copyFolder }],
+      ] as const) {
+        const stopped = await stopUpdate(behaviour, last);
+        const { machine } = stopped;
+        ({ hasStopped } = stopped);
+        machine.writeApp(OLDER_PACKAGE, '3.0.0');
+        await install(machine, installPlan(machine, options), { ...machine.system, ...trouble });
+        machine.end();
+        expect(versions, `step ${last}, then ${name}`).toContain(machine.wholeVersion(APP));
 
-      // Windows gives the numbers of its processes again.
-      const copyFolder = () => Promise.reject(new Error('The disk is full.'));
-      await install(machine, installPlan(machine), { ...machine.system, copyFolder });
-      machine.end();
-      expect(starts(APP), `after step ${last}, on a full disk`).toBe(true);
-
-      const newest = machine.wholeVersion(APP);
-      machine.writeApp(OLDER_PACKAGE, '3.0.1');
-      const execPath = `${OLDER_PACKAGE}\\Corvane.exe`;
-      const older = installPlan(machine, { execPath, version: '3.0.1', processId: 100 });
-      expect(await install(machine, older)).toBe(true);
-      machine.end();
-      expect(machine.wholeVersion(APP)).toBe(newest);
-
-      expect(await install(machine, installPlan(machine, { processId: 101 }))).toBe(works);
-      expect(machine.wholeVersion(APP)).toBe(works ? '3.0.2' : '3.0.1');
+        const isInstalled = await install(machine, installPlan(machine, { processId: 101 }));
+        expect(isInstalled).toBe(behaviour === 'works');
+        expect(machine.wholeVersion(APP)).toBe(versions.at(-1));
+      }
     }
   },
 );

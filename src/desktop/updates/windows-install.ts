@@ -179,6 +179,7 @@ export async function bootstrapWindowsApp(options: WindowsInstallOptions): Promi
       stage: text('stage.fixedLocation'),
     });
     await system.wait(completionDelayMs);
+    if (lock.take()) await quietly(undoInterruptedSwitch(plan, system));
     try {
       return await startInstalledApp(plan, system, lock);
     } catch {

@@ -31,6 +31,8 @@ export interface HandoffInstallation {
   /** The app that started this installation. */
   readonly waitForProcessId: number;
   readonly launchApp: LaunchApp;
+  /** Called right before the contents change: from here on only the end leaves a version that works. */
+  readonly onReplacing: () => void;
   readonly run?: RunTool;
   readonly exitPatience?: typeof EXIT_PATIENCE;
 }
@@ -82,6 +84,7 @@ export async function installPreparedMacDevelopmentHandoff({
   readyFile,
   waitForProcessId,
   launchApp,
+  onReplacing,
   run = runMacTool,
   exitPatience = EXIT_PATIENCE,
 }: HandoffInstallation): Promise<void> {
@@ -109,6 +112,7 @@ export async function installPreparedMacDevelopmentHandoff({
         undo.unshift(() =>
           restoreDesktopDevelopmentHandoffInstallation({ ...consent, userDataDir, handoff }),
         );
+        onReplacing();
       },
     });
     undo.unshift(replacement.rollback);

@@ -23,6 +23,10 @@ try {
     waitForProcessId,
     launchApp: (appPath, launchArgs) =>
       launchAndConfirmMacApp(appPath, { args: launchArgs, environment }),
+    onReplacing() {
+      // Who shuts the machine down sends these first, and leaves the seconds that are still needed.
+      for (const signal of ['SIGHUP', 'SIGTERM'] as const) process.on(signal, () => undefined);
+    },
   });
 } catch (error) {
   console.error(error instanceof Error ? (error.stack ?? error.message) : error);

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -121,11 +121,12 @@ async function useHandoff(next: Partial<FakeApp> = {}) {
   return { ...options, countDownloads: () => downloads, launchArgs: ['--repo', '/notes'] };
 }
 
-async function install(readyFile: string, run: RunTool) {
+async function install(readyFile: string, run: RunTool, onReplacing = () => {}) {
   await installPreparedMacDevelopmentHandoff({
     ready: await readHandoffReady(readyFile),
     readyFile,
     waitForProcessId: ENDED_PROCESS,
+    onReplacing,
     run,
     launchApp: (appPath, args) =>
       launchAndConfirmMacApp(appPath, { args, environment: process.env, run, confirmationMs: 100 }),
@@ -148,7 +149,10 @@ test('the internal build takes the place of the development build', async () => 
   expect(await prepareMacDevelopmentHandoffUpdate(handoff)).toEqual(prepared);
   expect(handoff.countDownloads()).toBe(1);
 
-  await install(prepared.readyFile, macTools);
+  const infoFile = path.join(handoff.targetAppPath, 'Contents/Info.plist');
+  const onReplacing = vi.fn(() => readFileSync(infoFile, 'utf8'));
+  await install(prepared.readyFile, macTools, onReplacing);
+  expect(onReplacing.mock.results).toMatchObject([{ value: expect.stringContaining('3.0.1') }]);
   expect(await started()).toEqual(['3.0.2 --repo /notes']);
   const config = await readDesktopConfig(handoff);
   expect(config.developmentHandoff).toBeUndefined();

@@ -28,6 +28,7 @@ import { markersAreKept } from './marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
 import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
+import { copiedItemsAreWhole } from './pasted-items.js';
 import { pastesFit } from './pasted-lines.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
@@ -42,6 +43,7 @@ import {
   selectedLinesEffect,
 } from './state-fields.js';
 import { loadTexts } from './text-loading.js';
+import { typedMarkersReplace } from './typed-markers.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
 import { marksStayWhole } from './whole-marks.js';
 import { marksGoAroundWords } from './wrapped-selection.js';
@@ -141,6 +143,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           marksStayWhole,
           marksGoAroundWords,
           markersOutliveSelections,
+          typedMarkersReplace,
+          copiedItemsAreWhole,
           pastesFit,
           showSourceOnFocus,
           liveMarkdownTheme(theme),

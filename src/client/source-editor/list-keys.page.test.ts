@@ -41,10 +41,9 @@ test.each([
   ['1. a\n   - |b\n2. c', '{ArrowDown}', '1. a\n2. b|\n3. c'],
   ['1. a\n2. |b\n3. c', '{ArrowUp}', '1. b|\n2. a\n3. c'],
   ['- a\n  - |b\n- ', '{Control>}{End}{/Control}', '- a\n- b|'],
-])(
-  'the line with the cursor in %j, cut and pasted after %s, leads to %j',
-  async (text, keys, result) => {
-    const cut = `{Control>}x{/Control}${keys}{Control>}v{/Control}`;
-    expect(textOf((await press(text, cut)).view.state)).toBe(result);
-  },
-);
+  ['- a\n  - |b\n  - c|\n- ', '{Control>}{End}{/Control}', '- a\n\n  - \n- b\n- c|'],
+  ['- |a\n- b|\n\nc', '{Control>}{End}{/Control}', '- \n\nc\n\n- a\n- b|'],
+])('what is selected in %j, cut and pasted after %s, leads to %j', async (text, keys, result) => {
+  const cut = `{Control>}x{/Control}${keys}{Control>}v{/Control}`;
+  expect(textOf((await press(text, cut)).view.state)).toBe(result);
+});

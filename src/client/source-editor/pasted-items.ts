@@ -1,4 +1,5 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextReplacement } from './editing-aids.js';
 import { markdownSyntax } from './markdown-syntax.js';
@@ -14,8 +15,21 @@ import {
   numberOf,
 } from './list-items.js';
 import { isItem, whatStandsAt } from './text-structure.js';
+import { blockInsertion } from './block-insertion.js';
 
 const BOX = /\[.\]/;
+const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;
+
+/** Several items that are copied from the first word on are whole, or nobody could tell how deep they stood. */
+export const copiedItemsAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { from, to, empty } = state.selection.main;
+  if (empty || state.selection.ranges.length > 1 || !NEXT_ITEM.test(text)) return text;
+  const { line, markers, wordsFrom } = whatStandsAt(state, from);
+  const item = markers.findLast(({ block }) => isItem(block));
+  if (!item || from !== wordsFrom) return text;
+  const margin = state.sliceDoc(line.from, item.from);
+  return state.sliceDoc(item.from, to).replaceAll(`\n${margin}`, '\n');
+});
 
 /** A text that is nothing but a list, and the items of that. */
 interface List {
@@ -72,8 +86,17 @@ export function pastedItems(
   const item = markers.findLast(({ block }) => isItem(block))?.block ?? containers.findLast(isItem);
   const isEmptied = markers.length > 0 && from <= wordsFrom && to === line.to;
   const isReplaced = isEmptied || (markers.length > 0 && wordsFrom === line.to);
-  const list = item && !isLiteral && (isReplaced || from === to) ? listOf(insert) : null;
-  if (!item || !list) return null;
+  const list = !isLiteral && (isReplaced || from === to) ? listOf(insert) : null;
+  if (!list) return null;
+  if (!item) {
+    const text = list.state.doc.toString();
+    if (from <= wordsFrom || list.items.length === 1) return null;
+    const block = blockInsertion(state, { from, to }, { text, cursorOffset: text.length });
+    return {
+      changes: { from, insert: block.text },
+      selection: { anchor: from + block.cursorOffset },
+    };
+  }
 
   const { from: start } = markOf(item);
   const margin = state.sliceDoc(state.doc.lineAt(start).from, start).replace(/[^\s>]/g, ' ');

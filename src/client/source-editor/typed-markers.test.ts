@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { stateOf, textOf } from './testing/written-text.js';
+import { typedMarkersReplace } from './typed-markers.js';
+
+test.each([
+  ['1. a\n   1. -|', '1. a\n   - |'],
+  ['1. a\n2. -|\n3. b', '1. a\n- |\n2. b'],
+  ['- 1.|', '1. |'],
+  ['- a -|', '- a - |'],
+  ['- - a|', '- - a |'],
+  ['-|', '- |'],
+])('a blank in %j makes %j', (text, result) => {
+  const state = stateOf(text, typedMarkersReplace);
+  const typed = state.update(state.replaceSelection(' '), { userEvent: 'input.type' });
+  expect(textOf(typed.state)).toBe(result);
+});

@@ -56,15 +56,15 @@ async function publishAll(person: Person): Promise<void> {
   await eventually(() => publish.textContent()).toBe('Check now');
 }
 
-test('a press publishes while a merge waits for the cursor to leave', async () => {
+test('a press publishes while a merge waits for the cursor to leave, and the writer goes on', async () => {
   const { ann, bob, origin } = await openTwo({
-    'README.md': '# Team notes\n',
+    'README.md': '# Team notes\n\nAll write here.\n',
     'plan.md': '# Plan\n\nWe meet on Monday.\n',
   });
   await bob.page.click('#mode-live');
   await bob.page.locator('.cm-content').press('ArrowDown');
 
-  await ann.write('README.md', '# Our notes\n');
+  await ann.write('README.md', '# Our notes\n\nAll write here.\n');
   await publishAll(ann);
 
   // The check that comes by itself every few minutes.
@@ -75,9 +75,16 @@ test('a press publishes while a merge waits for the cursor to leave', async () =
   await eventually(() => bob.publish.textContent()).toBe('Sync and publish');
   expect(await banner.textContent()).toBe('Remote update pending');
   await press(bob, bob.publish);
-  await bob.page.waitForSelector('#copy-toast:text("Sync complete")');
-  expect(await bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
+  await bob.page.click('.cm-line:has-text("All write here.")');
+  await bob.page.keyboard.press('End');
+  await bob.page.keyboard.type(' Bob does, without a pause, and sees what comes in.', {
+    delay: 50,
+  });
   await bob.page.waitForSelector('.cm-line:has-text("Our notes")');
+  await eventually(() => readFile(path.join(bob.root, 'README.md'), 'utf8')).toBe(
+    '# Our notes\n\nAll write here. Bob does, without a pause, and sees what comes in.\n',
+  );
+  expect(await bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
 });
 
 test('what fails late waits for the writer, and takes none of their keys', async () => {

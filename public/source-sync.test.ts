@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  mergeTexts,
   shouldIgnoreWatchedChange,
   sourceLineForPreviewSync,
   sourceLineFromPreviewScroll,
@@ -48,6 +49,21 @@ test('the editor follows the first block below the top of the preview', () => {
   const lineAt = (contentTop: number) => sourceLineFromPreviewScroll({ contentTop, lineRects });
   expect([-80, 100, 101, 900].map(lineAt)).toEqual([1, 5, 9, 9]);
   expect(sourceLineFromPreviewScroll({ contentTop: 0, lineRects: [] })).toBeNull();
+});
+
+test.each([
+  ['a b c d e', 'A b c d e', 'a b c d E', 'A b c d E'],
+  ['a b c d e', 'new a b c d e', 'a b d e f', 'new a b d e f'],
+  ['a b c d e', 'a b c d e', 'x b c d y', 'x b c d y'],
+  ['a b c d e', 'a c d e', 'a b c new d E', 'a c new d E'],
+  ['a b c', 'A b c', 'X b c', null],
+  ['a b c', 'A b c', 'a B c', null],
+  ['a b', 'a b own', 'a b theirs', null],
+])('of %j, %j and %j make %j', (earlier, own, others, merged) => {
+  const [first = '', second = '', third = '', result] = [earlier, own, others, merged].map(
+    (words) => words?.replaceAll(' ', '\n'),
+  );
+  expect(mergeTexts(first, second, third.replaceAll('\n', '\r\n'))).toBe(result ?? null);
 });
 
 test.each([

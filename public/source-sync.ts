@@ -1,5 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { withLineFeeds } from './document-changes.js';
+import { hunksBetween, withLineFeeds } from './document-changes.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
@@ -44,6 +44,30 @@ export function withLineBreaksOf(file: string, text: string): string {
     ...after.slice(start, after.length - end).map((line) => line.replace('\n', usual)),
     ...before.slice(before.length - end),
   ].join('');
+}
+
+/**
+ * What two people made of one text, as a single text again. Null where both changed the same lines, or
+ * lines with none between them: Git joins no more than that either.
+ */
+export function mergeTexts(earlier: string, own: string, others: string): string | null {
+  const [before = [], lines = [], otherLines = []] = [earlier, own, others].map((text) =>
+    withLineFeeds(text).split('\n'),
+  );
+  const ownHunks = hunksBetween(before, lines);
+  // From the last to the first, so that the places of the others hold.
+  for (const hunk of hunksBetween(before, otherLines).reverse()) {
+    const { beforeStart, beforeEnd } = hunk;
+    const isApart = ownHunks.every(
+      (change) => change.beforeEnd < beforeStart || beforeEnd < change.beforeStart,
+    );
+    if (!isApart) return null;
+    const previous = ownHunks.findLast((change) => change.beforeEnd < beforeStart);
+    const moved = previous ? previous.afterEnd - previous.beforeEnd : 0;
+    const inserted = otherLines.slice(hunk.afterStart, hunk.afterEnd);
+    lines.splice(beforeStart + moved, beforeEnd - beforeStart, ...inserted);
+  }
+  return lines.join('\n');
 }
 
 /** The line of the preview that stands for a source line. */

@@ -789,8 +789,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '最近的修改尚未保存。{message}',
   ],
   'unsaved.changed': [
-    'Your last changes are not saved: another program changed this file.',
-    '最近的修改尚未保存：其他程序已更改此文件。',
+    'Your last changes are not saved: the same lines of this file were changed elsewhere.',
+    '最近的修改尚未保存：此文件的相同位置已在别处更改。',
   ],
   'unsaved.gone': [
     '{path} has been deleted or moved. What you write here is not saved.',

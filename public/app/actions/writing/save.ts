@@ -6,7 +6,7 @@ import type {
   DocumentWriteRequest,
 } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
-import { withLineBreaksOf } from '../../../source-sync.js';
+import { mergeTexts, withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { noAnswer, postJson, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -22,6 +22,7 @@ import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
+import { takeOverText } from './take-over-text.js';
 import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
 import { scheduleGitStatusRefresh } from '../refresh-repository.js';
 
@@ -89,15 +90,23 @@ async function hashOf(source: string): Promise<string> {
 }
 
 /**
- * Whether the file changed only by an earlier save of this text, whose answer got lost. What was
- * typed since then follows it.
+ * Goes on from what the file holds now, and answers whether that is possible: where only an earlier
+ * save of this text has changed it, whose answer got lost, or others have in lines of their own.
  */
-async function followLostSave(refused: UnsavedText): Promise<boolean> {
+async function followFile(refused: UnsavedText): Promise<boolean> {
   const answer = await requestJson<DocumentPayload>(refused.url).catch(noAnswer(''));
   if (!answer.ok || answer.data.kind !== 'markdown') return false;
   const { source = '', sourceHash } = answer.data;
-  if (!refused.sentHashes.includes(sourceHash)) return false;
+  const { unsavedText } = state;
+  if (unsavedText?.path !== refused.path) return false;
+  const { text } = unsavedText;
+  const isOwn = refused.sentHashes.includes(sourceHash);
+  const merged = isOwn ? text : mergeTexts(refused.base.source, text, source);
+  if (merged === null) return false;
   acceptFileText(refused, { source, sourceHash });
+  if (merged === text) return true;
+  state.sourceEditor?.setValue(merged, { preserveSelection: true, highlightChanges: true });
+  takeOverText(merged);
   return true;
 }
 
@@ -122,7 +131,7 @@ async function writeUnsavedText(): Promise<boolean> {
     followSave(answer.data);
   } else {
     const isChanged = answer.code === 'document_changed';
-    if (isChanged && (await followLostSave(unsavedText))) return writeUnsavedText();
+    if (isChanged && (await followFile(unsavedText))) return writeUnsavedText();
     recordSaveProblem(unsavedText, {
       kind: isChanged ? 'changed' : 'failed',
       message: answer.error,

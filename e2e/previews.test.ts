@@ -113,11 +113,12 @@ test('what somebody opened in a file stays open while that grows', async () => {
   await page.waitForSelector('summary:has-text("font")');
 });
 
-test('files that are wide or deep beyond measure are read and found', async () => {
+test('files that are long, wide or deep beyond measure are read and found', async () => {
   const { page } = await openWorkbench({
     files: {
       'README.md': '# Team notes\n',
       'wide.csv': `${','.repeat(400)}last\n`.repeat(600),
+      'long.txt': Array.from({ length: 3000 }, (_, index) => `line ${index}\n`).join(''),
       'deep.json': `${'['.repeat(10_000)}"core"${']'.repeat(10_000)}`,
     },
   });
@@ -130,6 +131,14 @@ test('files that are wide or deep beyond measure are read and found', async () =
   await page.keyboard.press('Control+f');
   await page.fill('#document-search-input', 'core');
   await page.waitForSelector('#document-search-count:text-is("1 / 1")');
+
+  await page.click('[data-tree-path="long.txt"]');
+  await page.fill('#document-search-input', 'line 2700');
+  const share = () =>
+    page
+      .locator('#document-content')
+      .evaluate(({ scrollTop, scrollHeight }) => scrollTop / scrollHeight);
+  await expect.poll(share).toBeCloseTo(0.9, 1);
 });
 
 test('diagrams, charts and datasets are drawn', async () => {

@@ -44,11 +44,23 @@ function clearMarks(): void {
   state.sourceEditor?.clearSearchMatches();
 }
 
+/** A line may be longer than the screen is wide: it scrolls by itself, or the document does. */
+function scrollSideways(match: Range, element: Element): void {
+  for (let area: Element | null = element; area; area = area.parentElement) {
+    const { left, right } = match.getBoundingClientRect();
+    const frame = area.getBoundingClientRect();
+    const isInSight = left >= frame.left && right <= frame.right;
+    if (!isInSight) area.scrollLeft += left - frame.left - frame.width / 2;
+    if (area === documentContent) return;
+  }
+}
+
 /** Brings the current match of the rendered document into view, out of whatever is closed. */
 function revealInPreview(): void {
-  const place = state.documentSearchMatches[state.documentSearchIndex]?.range?.startContainer;
+  const found = state.documentSearchMatches[state.documentSearchIndex]?.range;
+  const place = found?.startContainer;
   const element = place instanceof Element ? place : place?.parentElement;
-  if (!element) return;
+  if (!found || !element) return;
   for (
     let details = element.closest('details');
     details;
@@ -56,8 +68,14 @@ function revealInPreview(): void {
   ) {
     details.open = true;
   }
-  const { height } = element.getBoundingClientRect();
-  showPlace(element, (documentContent.clientHeight - height) / 2);
+  const match = document.createRange();
+  match.setStart(found.startContainer, found.startOffset);
+  match.setEnd(found.endContainer, found.endOffset);
+  // A file of plain text is one element.
+  const { top, height } = match.getBoundingClientRect();
+  const offset = top - element.getBoundingClientRect().top;
+  showPlace(element, (documentContent.clientHeight - height) / 2 - offset);
+  scrollSideways(match, element);
 }
 
 function showMatches(reveal: boolean): void {

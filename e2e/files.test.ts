@@ -100,6 +100,11 @@ test('every command has its keys, and an open menu comes first', async () => {
   // Keys belong to the dialog, also after a click on its text.
   await page.click('#app-dialog-title');
   await press('Control+w');
+  // Also when they go past its end.
+  await press('Shift+Tab');
+  await page.waitForSelector('.shortcuts-reference:focus');
+  await press('Tab');
+  await page.waitForSelector('#app-dialog-close:focus');
   await press('Escape');
   await expect.poll(() => page.locator('#app-dialog').isVisible()).toBe(false);
   await page.click('#document-actions-more');

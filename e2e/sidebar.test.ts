@@ -36,8 +36,14 @@ test('a change on disk shows in the tree without moving it', async () => {
   const { page, write } = await openWorkbench({ files: FILES });
   const tree = page.locator('#file-tree');
   await tree.evaluate((element) => element.scrollTo(0, 300));
+  const row = page.locator('[data-tree-path="notes-30.md"]');
+  await row.focus();
+  await page.keyboard.press('F2');
+  await page.waitForSelector('#app-dialog-input:focus');
   await write('notes-30.md', '# Changed\n');
-  await page.waitForSelector('[data-tree-path="notes-30.md"] .git-change-badge');
+  await row.locator('.git-change-badge').waitFor();
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[data-tree-path="notes-30.md"]:focus');
   await expect.poll(() => tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
 
   await page.click('[data-sidebar-tab="sync"]');

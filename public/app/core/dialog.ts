@@ -1,5 +1,6 @@
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
+import { giveFocusBack } from './focus.js';
 import { updatePageInert } from './page-cover.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
@@ -153,9 +154,7 @@ export function closeAppDialog(confirmed: boolean): void {
   elements.appDialogFields.replaceChildren();
   elements.appDialogContent.replaceChildren();
   updatePageInert();
-  if (dialog.previousFocus instanceof HTMLElement) {
-    dialog.previousFocus.focus({ preventScroll: true });
-  }
+  giveFocusBack(dialog.previousFocus);
 }
 
 /** The press counts: a click may also end here that began with selecting text inside the dialog. */

@@ -10,9 +10,21 @@ export function focusedElement(): Element | null {
   return activeElement === body || !activeElement?.checkVisibility() ? resting : activeElement;
 }
 
+/** What has taken an element's place: the tree is drawn anew also behind the menus of its rows. */
+function successorOf(element: HTMLElement): HTMLElement | null {
+  const { treePath } = element.dataset;
+  if (element.isConnected || treePath === undefined) return element;
+  return document.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(treePath)}"]`);
+}
+
+/** For what gives back the focus that it took. */
+export function giveFocusBack(element: Element | null): void {
+  if (element instanceof HTMLElement) successorOf(element)?.focus({ preventScroll: true });
+}
+
 export function giveFocus(element: Element | null): void {
   resting = element;
-  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
+  giveFocusBack(element);
 }
 
 export async function keepFocus<Result>(work: () => Promise<Result>): Promise<Result> {

@@ -1,6 +1,7 @@
 // The one menu of the page. Whoever opens it says what stands in it and what each item does.
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
+import { giveFocusBack } from './focus.js';
 import { state } from './state.js';
 import type { MenuEntry, MenuItem, MenuItemId } from './state/frame.js';
 import { hideUiTooltip, platformShortcutLabel } from './tooltips.js';
@@ -89,10 +90,7 @@ export function closeFileActionMenu({
   menu.hidden = true;
   menu.replaceChildren();
   openMenu.opener?.setAttribute('aria-expanded', 'false');
-  const { returnFocus } = openMenu;
-  if (restoreFocus && returnFocus instanceof HTMLElement && returnFocus.isConnected) {
-    returnFocus.focus({ preventScroll: true });
-  }
+  if (restoreFocus) giveFocusBack(openMenu.returnFocus);
 }
 
 /** Does what an item of the open menu says; answers whether the menu offers it. */

@@ -9,10 +9,31 @@ export const AUTOMATIC_REMOTE_MERGE_IDLE_MS = 2500;
 
 const LOOK_INTERVAL_MS = 100;
 
+const TAB_STOPS =
+  ':is(button, input, select, textarea, [tabindex="0"]):not(:disabled, [tabindex="-1"])';
+
+/** The dialog that lies over the page, and over the others. */
+function uppermostCover(): HTMLElement | undefined {
+  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
+  return [repositoryPanel, appDialog, gitSyncPanel].find(({ hidden }) => !hidden);
+}
+
 /** Whether a dialog lies over the page. What is behind it hears of no key, wherever the focus is. */
 export function isPageCovered(): boolean {
-  const { appDialog, gitSyncPanel, repositoryPanel } = elements;
-  return [appDialog, gitSyncPanel, repositoryPanel].some(({ hidden }) => !hidden);
+  return uppermostCover() !== undefined;
+}
+
+/** Behind the last button of a dialog comes its first: outside of it, Escape would do nothing. */
+export function keepTabInCover(event: KeyboardEvent): void {
+  const cover = uppermostCover();
+  if (event.key !== 'Tab' || !cover || state.openMenu) return;
+  const stops = [...cover.querySelectorAll<HTMLElement>(TAB_STOPS)].filter((stop) =>
+    stop.checkVisibility(),
+  );
+  const position = stops.findIndex((stop) => stop === document.activeElement);
+  if (position >= 0 && stops[position + (event.shiftKey ? -1 : 1)]) return;
+  event.preventDefault();
+  stops.at(event.shiftKey ? -1 : 0)?.focus();
 }
 
 /** While one of the dialogs is open the Tab key stays in it. */

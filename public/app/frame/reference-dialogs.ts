@@ -11,6 +11,8 @@ function showReference(
   variant: 'shortcuts' | 'help',
   content: HTMLElement,
 ): void {
+  // The keys scroll it.
+  content.tabIndex = 0;
   void showAppDialog({
     title: t(titleKey),
     content,

@@ -44,7 +44,7 @@ import {
   handleFileActionMenuClick,
   handleFileActionMenuKeydown,
 } from '../core/menu.js';
-import { noteTextKey } from '../core/page-cover.js';
+import { keepTabInCover, noteTextKey } from '../core/page-cover.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
@@ -188,6 +188,7 @@ export function wireEvents(): void {
   document.addEventListener('keydown', handleAppShortcutKeydown, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
   document.addEventListener('keydown', finishDocumentForTab, { capture: true });
+  document.addEventListener('keydown', keepTabInCover);
   document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
     const options = { capture: true, passive: true };

@@ -12,6 +12,7 @@ import {
 } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
+import { giveFocusBack } from '../core/focus.js';
 import { updatePageInert } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
 import { attachListDrag } from '../core/list-drag.js';
@@ -147,9 +148,7 @@ export function closeRepositoryPanel({
   renderRepositoryPanel();
   const { repositoryPanelReturnFocus: returnFocus } = state;
   state.repositoryPanelReturnFocus = null;
-  if (restoreFocus && returnFocus instanceof HTMLElement) {
-    returnFocus.focus({ preventScroll: true });
-  }
+  if (restoreFocus) giveFocusBack(returnFocus);
   if (notifyDesktop) openDesktopAction(repositoryPanelActionUrl('close'));
 }
 

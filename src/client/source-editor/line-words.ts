@@ -76,8 +76,9 @@ function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle |
 function selectWordsOfLines(view: EditorView): void {
   const { state } = view;
   const { from, to, empty } = state.selection.main;
+  if (empty) return;
   const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
-  const isWhole = !empty && from <= first.wordsFrom && to === below.line.from;
+  const isWhole = from <= first.wordsFrom && to === below.line.from;
   if (!isWhole || first.isLiteral || (to === below.wordsFrom && to < below.line.to)) return;
   const head = first.wordsFrom + state.sliceDoc(first.wordsFrom, to).trimEnd().length;
   if (previewsAt(state, head).length > 0) return;

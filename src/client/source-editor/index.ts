@@ -34,7 +34,7 @@ import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
 import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
-import { markersOutliveSelections } from './selected-lines.js';
+import { selectedLinesAreWhole } from './selected-lines.js';
 import { slashCommandCompletionSource } from './slash-commands.js';
 import {
   documentSearchEffect,
@@ -142,7 +142,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           hiddenMarksAreNoPlaces,
           marksStayWhole,
           marksGoAroundWords,
-          markersOutliveSelections,
+          selectedLinesAreWhole,
           typedMarkersReplace,
           copiedItemsAreWhole,
           pastesFit,

@@ -18,6 +18,7 @@ test.each([
   ['{Shift>}{ArrowDown}{/Shift}x', '^a\n- b', 'x^\n- b'],
   ['{Shift>}{ArrowDown}{/Shift}x', '## ^a\n\nb', '## x^\n\nb'],
   ['{Shift>}{ArrowDown}{/Shift}{Delete}', '^a\n## b', '^## b'],
+  ['{Shift>}{ArrowDown}{/Shift}{Delete}', '## ^a\n\nb', '^\nb'],
   ['{Shift>}{Home}{/Shift}**', 'a b^', '**^a b^**'],
   ['`', '^ a^ b', ' `^a^` b'],
   ['*', 'a^\n^b', 'a*^b'],

@@ -12,8 +12,6 @@ import {
   keymap,
   type MouseSelectionStyle,
 } from '@codemirror/view';
-import { isWritingKey } from './key-owner.js';
-import { previewsAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
 /** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
@@ -69,33 +67,6 @@ function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle |
   };
 }
 
-/**
- * Whole lines that are written over keep their first marker, and stay apart from an empty line or a marker
- * below.
- */
-function selectWordsOfLines(view: EditorView): void {
-  const { state } = view;
-  const { from, to, empty } = state.selection.main;
-  if (empty) return;
-  const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
-  const isWhole = from <= first.wordsFrom && to === below.line.from;
-  if (!isWhole || first.isLiteral || (to === below.wordsFrom && to < below.line.to)) return;
-  const head = first.wordsFrom + state.sliceDoc(first.wordsFrom, to).trimEnd().length;
-  if (previewsAt(state, head).length > 0) return;
-  view.dispatch({ selection: { anchor: first.wordsFrom, head } });
-}
-
-const linesAreWrittenAnew = Prec.highest(
-  EditorView.domEventHandlers({
-    keydown(event, view) {
-      if (isWritingKey(event)) selectWordsOfLines(view);
-    },
-    paste({ clipboardData }, view) {
-      if (!clipboardData?.getData('text/plain').endsWith('\n')) selectWordsOfLines(view);
-    },
-  }),
-);
-
 const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
   run: goToWords({ isSelecting: false }),
   shift: goToWords({ isSelecting: true }),
@@ -111,5 +82,4 @@ export const linesBeginWithWords: Extension = [
     ]),
   ),
   EditorView.mouseSelectionStyle.of(selectWords),
-  linesAreWrittenAnew,
 ];

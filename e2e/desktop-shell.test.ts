@@ -90,6 +90,13 @@ test('the latest address wins, also over text that is not saved', async () => {
   expect(await page.load('http://127.0.0.1:1/')).toBe(false);
 });
 
+test('a page that crashes comes back', async () => {
+  const { page } = window;
+  await page.load(`${origin}/`);
+  expect(await page.load('chrome://crash')).toBe(false);
+  await expect.poll(() => page.run('location.href')).toBe(`${origin}/`);
+});
+
 test('a page prints itself', async () => {
   await window.page.load(`${origin}/`);
   const pdf = await window.page.printPdf();

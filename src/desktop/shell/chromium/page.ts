@@ -1,3 +1,4 @@
+import { reloadAfterCrash } from '../crashed-page.js';
 import { createListeners } from '../listeners.js';
 import { nextPaint } from '../next-paint.js';
 import type { KeyInput, Page } from '../types.js';
@@ -65,6 +66,10 @@ export function createChromiumPage({
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === SCRIPT_BINDING) hear(JSON.parse(payload));
     });
+    session.on(
+      'Inspector.targetCrashed',
+      reloadAfterCrash(() => page.load(url)),
+    );
     session.on('Page.windowOpen', ({ url: wanted }) => openWindow(wanted));
     session.on('Page.frameStartedNavigating', () => void (isMoving = true));
     session.on('Page.frameStoppedLoading', () => void (isMoving = false));

@@ -79,6 +79,7 @@ export interface Events {
     { readonly frameId: string; readonly loaderId: string; readonly name: string },
   ];
   'Page.windowOpen': [{ readonly url: string }];
+  'Inspector.targetCrashed': [Nothing];
   'Page.javascriptDialogOpening': [{ readonly type: string }];
   'Runtime.bindingCalled': [{ readonly name: string; readonly payload: string }];
 }

@@ -1,4 +1,5 @@
 import type { WebContents, WebPreferences } from 'electron';
+import { reloadAfterCrash } from '../crashed-page.js';
 import { nextPaint } from '../next-paint.js';
 import type { Page } from '../types.js';
 
@@ -22,6 +23,8 @@ export function createElectronPage(contents: WebContents): Page {
   // A page with unsaved text has no say in its moves, not even in the addresses by which it asks the
   // program for something: these come to `onNavigate` only afterwards.
   contents.on('will-prevent-unload', (event) => event.preventDefault());
+  const reload = () => contents.isDestroyed() || contents.reload();
+  contents.on('render-process-gone', reloadAfterCrash(reload));
 
   const run = (script: string): Promise<unknown> => contents.executeJavaScript(script, true);
   const page: Page = {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
 import { openDesktopRequest } from './deep-links.js';
 import { corvaneDeepLinkUrl, parseDesktopArgs } from './open-request.js';
@@ -70,4 +70,15 @@ test('an unknown repository is asked for until the right folder comes', async ()
     'The selected repository does not match this link',
   ]);
   expect(shownPage()).toContain('file=README.md');
+});
+
+test('without Git nobody is asked for a repository that the app knows', async () => {
+  const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
+  const { asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  vi.stubEnv('PATH', folder);
+  await openDesktopRequest(parseDesktopArgs([LINK]));
+  vi.unstubAllEnvs();
+  expect(asked).toEqual([]);
+  expect(shownPage()).toContain('Corvane cannot find the local Git command.');
 });

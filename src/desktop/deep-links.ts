@@ -1,5 +1,6 @@
 import { errorText } from './error-text.js';
 import { showHomePage } from './home-page.js';
+import { beginRepositoryTransition } from './leave-workbench.js';
 import { locateLinkedRepository } from './linked-repository.js';
 import {
   type DesktopOpenRequest,
@@ -43,6 +44,14 @@ async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): P
   });
 }
 
+/** An open repository stays open behind it. */
+async function explainOnHomePage(request: DesktopOpenRequest, error: unknown): Promise<void> {
+  const path = 'repository' in request ? request.repository : request.repoRoot;
+  const errorState = { kind: 'startup-repository', path, error } as const;
+  if (!(await beginRepositoryTransition())) return;
+  await showHomePage({ errorState, closeActiveRepository: false });
+}
+
 /** Opens what a command line or a link names. Whatever fails, the app goes on. */
 export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
   if (state.isQuitting) return;
@@ -51,6 +60,7 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
     else await (await loadSharedLinks()).openSharedDesktopRequest(request);
   } catch (error) {
     console.error('Could not open what was asked for', error);
+    await explainOnHomePage(request, error);
     await endWithoutDocument(request, {
       status: 'error',
       failureReason: 'unknown',

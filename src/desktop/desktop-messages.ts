@@ -63,6 +63,7 @@ export const DESKTOP_MESSAGES = messageCatalog({
     '请先安装并配置 Git，然后重新打开 Corvane，或回到此页面重试。',
   ],
   'home.chooseRepository': ['Choose Git Repository', '选择 Git 仓库'],
+  'home.backToRepository': ['Back to {repo}', '返回 {repo}'],
   'home.environment': ['Environment checks', '环境检查'],
   'home.pending': ['Pending', '等待中'],
   'home.preparingChecks': ['Preparing check results.', '正在准备检查结果。'],

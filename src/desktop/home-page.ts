@@ -9,7 +9,7 @@ import {
 import { runInPage } from './run-in-page.js';
 import { closeActiveServer } from './server.js';
 import { desktopHomeHtml, homeCheckHtml, type HomePageCheck, htmlDataUrl } from './start-pages.js';
-import { liveMainWindow, state } from './state.js';
+import { type DesktopServerHandle, liveMainWindow, state } from './state.js';
 import { APP_NAME, desktopLanguage } from './text.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
 import { ensureMainWindow } from './window.js';
@@ -32,7 +32,7 @@ export async function showHomePage({
   ensureMainWindow();
   state.settingsCenter?.hide();
   hideRepositoryTransitionView();
-  await loadDesktopHomePage();
+  await loadDesktopHomePage(closeActiveRepository ? null : state.activeServer);
   const isClosed = closeActiveRepository ? closeActiveServer() : null;
   setRepositoryTransitioning(false);
   await isClosed;
@@ -43,7 +43,7 @@ const REPLACE_CHECK_FUNCTION = `(id, html) => {
   if (row) row.outerHTML = html;
 }`;
 
-async function loadDesktopHomePage(): Promise<void> {
+async function loadDesktopHomePage(openBehind: DesktopServerHandle | null): Promise<void> {
   const { shell, currentHomeErrorState, desktopRepositoryState } = state;
   const { preferences } = desktopRepositoryState;
   const language = desktopLanguage();
@@ -59,6 +59,7 @@ async function loadDesktopHomePage(): Promise<void> {
   const html = desktopHomeHtml({
     checks: [...(await gitChecks({ language })), pendingCheck],
     errorMessage: localizeDesktopHomeError(currentHomeErrorState, preferences, { app: shell }),
+    openRepository: openBehind?.repoName ?? '',
     preferences,
     systemLanguages: preferredSystemLanguages(shell),
     isMac: Boolean(shell.mac),
@@ -77,6 +78,6 @@ async function loadDesktopHomePage(): Promise<void> {
 /** Shows a home page in the language that is chosen now; answers whether there was one. */
 export async function reloadDesktopHomeForLanguage(): Promise<boolean> {
   if (!liveMainWindow() || state.activeServer || state.isRepositoryTransitioning) return false;
-  await loadDesktopHomePage();
+  await loadDesktopHomePage(null);
   return true;
 }

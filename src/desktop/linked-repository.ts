@@ -1,4 +1,5 @@
 // The local folder of a repository that a link names only by its place on the code host.
+import { externalCommandState } from '../server/external-command.js';
 import { findRepoRoot } from '../server/repository/paths.js';
 import { findGithubRepositoryRoot } from '../server/repository/repositories.js';
 import { ask, askForFolder } from './dialogs.js';
@@ -31,9 +32,13 @@ export function desktopRepositoryCandidates(): readonly string[] {
 
 async function knownRoot({ repository, worktree = '' }: LinkedRepository): Promise<string> {
   for (const candidate of desktopRepositoryCandidates()) {
-    // One that cannot be read must not hide those after it.
     const root = await findGithubRepositoryRoot(repository, [candidate], { worktree }).catch(
-      () => '',
+      (error: unknown) => {
+        // Nobody has to look for a repository because Git is missing.
+        if (externalCommandState(error) === 'unavailable') throw error;
+        // One that cannot be read must not hide those after it.
+        return '';
+      },
     );
     if (root) return root;
   }

@@ -14,6 +14,7 @@ import {
   switchRepositoryFromPanel,
 } from './panel-actions.js';
 import type { Page, ShellWindow } from './shell/types.js';
+import { SHOW_WORKBENCH_URL } from './start-pages.js';
 import { liveMainWindow, state } from './state.js';
 import { chooseAndOpenRepository, showWorkbenchAgain } from './workspace.js';
 import { openWorktreeFromAction } from './worktree-switch.js';
@@ -37,6 +38,7 @@ const ACTIONS: ReadonlyMap<string, Action> = new Map<string, Action>([
       return chooseAndOpenRepository();
     },
   ],
+  [SHOW_WORKBENCH_URL, showWorkbenchAgain],
   [OPEN_WORKTREE_URL, (query) => openWorktreeFromAction(query.get('path') ?? '')],
   [INSTALL_UPDATE_URL, () => state.updateController?.handleUpdateAction()],
 ]);

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { createTranslator, type LanguageTag, messageCatalog } from '../../public/i18n.js';
 import {
   externalCommandOutput,
@@ -29,10 +30,13 @@ export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
     'The saved repository is temporarily unavailable: {path}',
     '已保存的仓库暂时不可用：{path}',
   ],
-  'document.missingTitle': ['This document no longer exists: {path}', '此文档已不存在：{path}'],
+  'document.missingTitle': [
+    'This document was not found in {repository}: {file}',
+    '在 {repository} 中找不到此文档：{file}',
+  ],
   'document.missingHelp': [
-    'It was renamed or deleted. Open its repository to look for it.',
-    '它已被重命名或删除。请打开所在仓库查找。',
+    'It was renamed or deleted, or your copy of the repository does not have it yet. Open the repository to look for it.',
+    '它已被重命名或删除，或者你的仓库副本中还没有它。请打开仓库查找。',
   ],
   'failure.unavailable.summary': [
     'Corvane cannot find the local Git command.',
@@ -160,8 +164,8 @@ function createMessage({ notRepository, title }: Wording) {
   ): string => {
     const translate = createTranslator(REPOSITORY_ERROR_MESSAGES, language);
     if (error instanceof MissingDocumentError) {
-      const file = { path: error.file };
-      return `${translate('document.missingTitle', file)}\n${translate('document.missingHelp')}`;
+      const names = { file: error.file, repository: basename(path) };
+      return `${translate('document.missingTitle', names)}\n${translate('document.missingHelp')}`;
     }
     const state = externalCommandState(error);
     if (isGitRepositoryNotFoundError(error) || state === 'invalid_context') {

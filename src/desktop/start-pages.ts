@@ -11,6 +11,9 @@ import { CORVANE_PRODUCT_NAME } from '../product-identity.js';
 import type { BuildInfo } from '../types/build-info.js';
 import { createDesktopTranslator } from './localization.js';
 
+/** Leads from the home page back to the repository that is open behind it. */
+export const SHOW_WORKBENCH_URL = 'corvane://show-workbench';
+
 const BACKGROUND = { light: '#f6f7f9', dark: '#111214' };
 
 const STYLES = readFileSync(new URL('pages.css', import.meta.url), 'utf8');
@@ -153,6 +156,12 @@ function readinessHtml(isReady: boolean, translate: Translator): string {
 <a class="button is-primary start-action" href="${REPOSITORY_PANEL_OPEN_URL}">${text('home.chooseRepository')}</a>`;
 }
 
+function wayBackHtml(openRepository: string, translate: Translator): string {
+  if (openRepository === '') return '';
+  const text = translate('home.backToRepository', { repo: openRepository });
+  return `<a class="button start-action" href="${SHOW_WORKBENCH_URL}">${escapeText(text)}</a>`;
+}
+
 function errorHtml(errorMessage: string): string {
   if (errorMessage === '') return '';
   const lines = errorMessage.split('\n').map((line) => `<p>${escapeText(line)}</p>`);
@@ -171,12 +180,15 @@ function buildLineHtml(buildInfo: BuildInfo, translate: Translator): string {
 export function desktopHomeHtml({
   checks = [],
   errorMessage = '',
+  openRepository = '',
   buildInfo = BUILD_INFO,
   ...options
 }: PageOptions & {
   readonly checks?: readonly HomePageCheck[];
   /** Empty without an error. */
   readonly errorMessage?: string;
+  /** The name of the one that stays open behind the page. */
+  readonly openRepository?: string;
   readonly buildInfo?: BuildInfo;
 } = {}): string {
   const { preferences, systemLanguages = [] } = options;
@@ -191,6 +203,7 @@ ${PRODUCT_MARK}
 <p class="start-subtitle">${text('home.subtitle')}</p>
 <p class="start-introduction">${text('home.introduction')}</p>
 ${readinessHtml(isReady, translate)}
+${wayBackHtml(openRepository, translate)}
 </div>
 <div class="start-details">
 ${errorHtml(errorMessage)}

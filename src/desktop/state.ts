@@ -122,7 +122,8 @@ export function liveMainWindow(): ShellWindow | null {
   return state.mainWindow?.destroyed() === false ? state.mainWindow : null;
 }
 
-/** A repository is shown, and stays: commands may go to its page. */
+/** A repository is shown, and stays: commands may go to its page. The home page may lie over an open one. */
 export function isWorkbenchActive(): boolean {
-  return state.activeServer !== null && !state.isRepositoryTransitioning;
+  const isCovered = liveMainWindow()?.page.url().startsWith('data:');
+  return state.activeServer !== null && !state.isRepositoryTransitioning && !isCovered;
 }

@@ -143,18 +143,26 @@ test('what cannot be opened is explained, and the open repository comes back', a
   expect(shownPage()).toBe(state.activeServer?.url);
 });
 
-test('a link to a document that is gone names it, and closes nothing', async () => {
+test('a link to a document that is gone names it, and leads back to the open repository', async () => {
   const notes = await createRepository('notes');
   const site = await createRepository('site');
   await start('--repo', notes);
   const { activeServer } = state;
-  for (const root of [notes, site]) {
+  for (const [name, root] of Object.entries({ notes, site })) {
     expect(await openKnownRepository(root, 'docs/old name.md')).toBe(false);
-    expect(shownPage()).toContain('This document no longer exists: docs/old name.md');
+    expect(shownPage()).toContain(`This document was not found in ${name}: docs/old name.md`);
+    expect(shownPage()).toContain('>Back to notes<');
     expect(state.activeServer).toBe(activeServer);
-    expect(await showRepositoryPanel()).toBe(true);
-    expect(shownPage()).toBe(activeServer?.url);
+    // Nobody could tell which one is meant.
+    expect(shell.choose('File', 'Remove Repository from Corvane')).toBe(false);
+
+    expect(shell.createdWindows[0]?.page.navigate('corvane://show-workbench')).toBe(false);
+    await expect.poll(shownPage).toBe(activeServer?.url);
   }
+  expect(shell.choose('File', 'Remove Repository from Corvane')).toBe(true);
+  await expect
+    .poll(() => [shownRoot(), state.isRepositoryTransitioning])
+    .toEqual([undefined, false]);
 });
 
 test('a worktree takes the place of another, and the next start opens it', async () => {

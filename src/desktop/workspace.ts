@@ -41,7 +41,9 @@ async function loadWorkbench(whenReady?: () => Promise<void>): Promise<void> {
 
 /** Brings the workbench back where another page covers it; one that is shown starts anew. */
 export async function showWorkbenchAgain(): Promise<void> {
-  if (await mayLeaveWorkbench()) await loadWorkbench();
+  if (!(await mayLeaveWorkbench())) return;
+  await loadWorkbench();
+  state.rebuildMenu();
 }
 
 interface OpeningOptions {

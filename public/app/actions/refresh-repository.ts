@@ -95,7 +95,7 @@ export async function loadTree({
   const answer = await requestJson<FileTreePayload>(apiUrl('/api/tree'));
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
-  if (!answer.ok) throw new Error('Unable to load repository tree');
+  if (!answer.ok) throw new Error(answer.error);
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
   if (!isNews('tree', askedAt)) return;

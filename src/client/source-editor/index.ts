@@ -6,6 +6,7 @@ import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
+import { copyItems } from './copy-items.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
 import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
@@ -66,6 +67,8 @@ const liveKeys = Prec.high(
     { key: 'Mod-[', run: (view) => moveOut(view) || true },
     { key: 'Alt-ArrowUp', run: afterParsing(reorder('above')) },
     { key: 'Alt-ArrowDown', run: afterParsing(reorder('below')) },
+    { key: 'Shift-Alt-ArrowUp', run: afterParsing(copyItems({ isCursorBelow: false })) },
+    { key: 'Shift-Alt-ArrowDown', run: afterParsing(copyItems({ isCursorBelow: true })) },
     {
       key: 'Escape',
       run(view) {

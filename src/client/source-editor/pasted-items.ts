@@ -20,15 +20,24 @@ import { blockInsertion } from './block-insertion.js';
 const BOX = /\[.\]/;
 const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;
 
+/** A stretch that begins with an item, as it would be written at the margin. */
+export function textAtMargin(state: EditorState, from: number, to: number): string {
+  const margin = state.sliceDoc(state.doc.lineAt(from).from, from);
+  const [first = '', ...others] = state.sliceDoc(from, to).split('\n');
+  const lines = others.map((line) => {
+    if (line.startsWith(margin)) return line.slice(margin.length);
+    return line === margin.trimEnd() ? '' : line;
+  });
+  return [first, ...lines].join('\n');
+}
+
 /** Several items that are copied from the first word on are whole, or nobody could tell how deep they stood. */
 export const copiedItemsAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
   const { from, to, empty } = state.selection.main;
   if (empty || state.selection.ranges.length > 1 || !NEXT_ITEM.test(text)) return text;
-  const { line, markers, wordsFrom } = whatStandsAt(state, from);
+  const { markers, wordsFrom } = whatStandsAt(state, from);
   const item = markers.findLast(({ block }) => isItem(block));
-  if (!item || from !== wordsFrom) return text;
-  const margin = state.sliceDoc(line.from, item.from);
-  return state.sliceDoc(item.from, to).replaceAll(`\n${margin}`, '\n');
+  return item && from === wordsFrom ? textAtMargin(state, item.from, to) : text;
 });
 
 /** A text that is nothing but a list, and the items of that. */
@@ -49,82 +58,72 @@ function listOf(text: string): List | null {
     : null;
 }
 
-/** A list as it has to be written to go on with that of an item, but for the margin of its first line. */
-function writtenLike(
+/** A list with other markers, as it has to be written behind a margin. */
+function rewritten(
   { state, items }: List,
-  {
-    marker,
-    margin,
-    numberOfItem,
-  }: {
-    readonly marker: string;
-    readonly margin: string;
-    readonly numberOfItem: (index: number) => number;
-  },
+  margin: string,
+  markerFor: (own: string, index: number) => string,
 ): string {
-  const markers = items.map((item, index) => {
-    const own = markerOf(state, item);
-    const box = BOX.test(marker) && !BOX.test(own) ? '[ ] ' : '';
-    return markerLike(own + box, marker, numberOfItem(index));
-  });
+  const markers = items.map((item, index) => markerFor(markerOf(state, item), index));
   const { changes } = inSteps(state, [placed(items, 0, markers)]);
-  return changes
-    .apply(state.doc)
-    .toString()
-    .replace(
-      /\n(.*)/g,
-      (_break, line: string) => `\n${line === '' ? margin.trimEnd() : margin + line}`,
-    );
+  const [first = '', ...others] = changes.apply(state.doc).toString().split('\n');
+  const lines = others.map((line) => (line === '' ? margin.trimEnd() : margin + line));
+  return [first, ...lines].join('\n');
+}
+
+interface PastedItems extends TransactionSpec {
+  /** Behind their last words. */
+  readonly selection: { readonly anchor: number };
 }
 
 /** Items that are pasted into an empty one take its place, and else they come above or below it. */
 export function pastedItems(
   state: EditorState,
   { from, to, insert }: TextReplacement,
-): TransactionSpec | null {
+): PastedItems | null {
   const { line, markers, containers, wordsFrom, isLiteral } = whatStandsAt(state, from);
-  const item = markers.findLast(({ block }) => isItem(block))?.block ?? containers.findLast(isItem);
-  const isEmptied = markers.length > 0 && from <= wordsFrom && to === line.to;
-  const isReplaced = isEmptied || (markers.length > 0 && wordsFrom === line.to);
+  const own = markers.findLast(({ block }) => isItem(block))?.block;
+  const isEmpty = wordsFrom === line.to || (from <= wordsFrom && to === line.to);
+  const isReplaced = own !== undefined && isEmpty;
   const list = !isLiteral && (isReplaced || from === to) ? listOf(insert) : null;
   if (!list) return null;
-  if (!item) {
+  const item = own ?? containers.at(-1);
+  if (!item || !isItem(item)) {
     const text = list.state.doc.toString();
     if (from <= wordsFrom || list.items.length === 1) return null;
     const block = blockInsertion(state, { from, to }, { text, cursorOffset: text.length });
-    return {
-      changes: { from, insert: block.text },
-      selection: { anchor: from + block.cursorOffset },
-    };
+    const selection = { anchor: from + block.cursorOffset };
+    return { changes: { from, insert: block.text }, selection };
   }
 
-  const { from: start } = markOf(item);
-  const margin = state.sliceDoc(state.doc.lineAt(start).from, start).replace(/[^\s>]/g, ' ');
-  const lineBreak = `${isLoose(state, item) ? `\n${margin.trimEnd()}` : ''}\n${margin}`;
   const isBelow = !isReplaced && from > wordsFrom;
   const number = numberOf(state, item);
   const step = numberAfter(state, item) - number;
   const first = isBelow ? number + step : number;
+  const last = first + (list.items.length - 1) * step;
+
+  const start = markOf(item).from;
+  const margin = state.sliceDoc(state.doc.lineAt(start).from, start).replace(/[^\s>]/g, ' ');
   const marker = markerOf(state, item);
-  const written = writtenLike(list, {
-    marker,
-    margin,
-    numberOfItem: (index) => first + index * step,
+  const written = rewritten(list, margin, (before, index) => {
+    const box = BOX.test(marker) && !BOX.test(before) ? '[ ] ' : '';
+    return markerLike(before + box, marker, first + index * step);
   });
-  const [before, behind] = [isBelow ? lineBreak : '', isBelow || isReplaced ? '' : lineBreak];
-  const place = isBelow ? item.to : start;
+  const lineBreak = `${isLoose(state, item) ? `\n${margin.trimEnd()}` : ''}\n${margin}`;
+  const [place, before, behind] = isBelow
+    ? [item.to, lineBreak, '']
+    : [start, '', isReplaced ? '' : lineBreak];
+  const change = {
+    from: place,
+    to: isReplaced ? line.to : place,
+    insert: before + written + behind,
+  };
   return {
     ...inSteps(state, [
-      () => ({
-        changes: {
-          from: place,
-          to: isReplaced ? line.to : place,
-          insert: before + written + behind,
-        },
-      }),
-      behind === ''
-        ? counted(neighbourOf(item, 'nextSibling'), number, first + (list.items.length - 1) * step)
-        : counted(item, number - 1, number + (list.items.length - 1) * step),
+      () => ({ changes: change }),
+      isBelow || isReplaced
+        ? counted(neighbourOf(item, 'nextSibling'), number, last)
+        : counted(item, number - 1, last + step - 1),
     ]),
     selection: { anchor: place + before.length + written.length },
   };

@@ -10,9 +10,13 @@ test.each([
   ['> 1. a\n> 2. |\n> 3. b', '  - c\n  - d', '> 1. a\n> 2. c\n> 3. d|\n> 4. b'],
   ['1. a|\n   - b\n2. c', '- d', '1. a\n   - b\n2. d|\n3. c'],
   ['1. |a', '1. b\n1. c', '1. b\n2. c|\n3. a'],
+  ['1. |a\n1. b', '- c', '1. c|\n1. a\n1. b'],
   ['- |a|\n- b', '- c\n- d', '- c\n- d|\n- b'],
   ['|', '    - a\n      - b', '- a\n  - b|'],
   ['a|', '- b', 'a- b|'],
+
+  ['- a\n  > |', '- b', '- a\n  > - b|'],
+  ['a|\nb', '- c\n- d', 'a\n\n- c\n- d|\n\nb'],
 
   // Lines begin as those around them.
   ['> a|', 'b\n\nc', '> ab\n>\n> c|'],

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { copyItems } from './copy-items.js';
 import { reorder } from './reorder.js';
 import { written } from './testing/written-text.js';
 
@@ -32,6 +33,9 @@ test.each([
   ['```\na\nb|\n```', '```\nb|\na\n```'],
   ['a\n\n```\nb|\n```', 'a\n\n```\nb|\n```'],
   ['a\n\n```|\nb\n```', '```|\nb\n```\n\na'],
+  ['---\na:\n  - b\nc: d|\n---', '---\nc: d|\na:\n  - b\n---'],
+  ['`a`\n`b`|', '`b`|\n`a`'],
+  ['a\n\n> - b|', 'a\n\n> - b|'],
   ['---\na: b\n---\n\nc|', '---\na: b\n---\n\nc|'],
 ])('Alt+ArrowUp in %j: %j', (text, result) => {
   expect(written(text, reorder('above'))).toBe(result);
@@ -45,4 +49,13 @@ test.each([
   ['a|\nb\n\nc', 'b\na|\n\nc'],
 ])('Alt+ArrowDown in %j: %j', (text, result) => {
   expect(written(text, reorder('below'))).toBe(result);
+});
+
+test.each([
+  ['1. a|\n   - b\n2. c', '1. a\n   - b\n2. a|\n   - b\n3. c'],
+  ['> - a\n>   - |b\n>   - c|', '> - a\n>   - b\n>   - c\n>   - |b\n>   - c|'],
+  ['a|', null],
+  ['- ```\n  a|\n  ```', null],
+])('Shift+Alt+ArrowDown in %j: %j', (text, result) => {
+  expect(written(text, copyItems({ isCursorBelow: true }))).toBe(result);
 });

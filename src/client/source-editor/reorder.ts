@@ -3,19 +3,10 @@ import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../types/source-lines.js';
 import { type EditStep, inSteps } from './edit-steps.js';
 import { counted, itemAround, markerLike, placed } from './item-steps.js';
-import {
-  exchanged,
-  type Gap,
-  isBlankLine,
-  linesOf,
-  passing,
-  type Side,
-  textLineBeside,
-} from './line-moves.js';
+import { exchanged, type Gap, linesOf, passing, type Side, textLineBeside } from './line-moves.js';
 import {
   columnOf,
   isLoose,
-  itemsFrom,
   markerOf,
   markOf,
   neighbourOf,
@@ -23,37 +14,42 @@ import {
   numberOf,
   renumbered,
 } from './list-items.js';
-import { isItem, isQuote, type Place, whatStandsAt, withParents } from './text-structure.js';
+import { isItem, isQuote, withParents } from './text-structure.js';
 import { previewBlockAt } from './live-previews.js';
+import { heldItems, heldLines, placeOn } from './held-lines.js';
 
 const contains = (outer: SourceLineRange, inner: SourceLineRange): boolean =>
   outer.start <= inner.start && inner.end <= outer.end;
 
-const placeOn = (state: EditorState, line: number): Place =>
-  whatStandsAt(state, state.doc.line(line).from);
-
-/** The lines with something selected, or the cursor's; null when they say nothing. */
-function heldLines(state: EditorState): SourceLineRange | null {
-  const { main } = state.selection;
-  let { start, end } = linesOf(state, main);
-  if (start < end && state.doc.line(end).from === main.to) end -= 1;
-  while (start < end && isBlankLine(state, start)) start += 1;
-  while (start < end && isBlankLine(state, end)) end -= 1;
-  return isBlankLine(state, start) ? null : { start, end };
+/** Lines of which single ones, or fields of several, can change places. */
+interface Data extends SourceLineRange {
+  readonly hasFields: boolean;
 }
 
 /** What stands between the first and the last line of code, the frontmatter, a component or a table. */
-function dataAround(state: EditorState, line: number): SourceLineRange | null {
+function dataAround(state: EditorState, line: number): Data | null {
   const preview = previewBlockAt(state, line);
-  if (preview?.type === 'table') return { start: preview.startLine + 2, end: preview.endLine };
+  if (preview?.type === 'table') {
+    return { start: preview.startLine + 2, end: preview.endLine, hasFields: false };
+  }
   if (preview?.type === 'mdx') {
     const start = preview.startLine + preview.openingEndIndex + 1;
-    return { start, end: preview.endLine - 1 };
+    return { start, end: preview.endLine - 1, hasFields: false };
   }
-  const block = placeOn(state, line).around.find(({ name }) => /Code$|^Frontmatter$/.test(name));
+  const { around } = placeOn(state, line);
+  const block = around.find(({ name }) => name === 'FencedCode' || name === 'Frontmatter');
   if (!block) return null;
   const { start, end } = linesOf(state, block);
-  return { start: start + 1, end: end - 1 };
+  return { start: start + 1, end: end - 1, hasFields: block.name === 'Frontmatter' };
+}
+
+/** A line of data, or a field with the lines of its value. */
+function partOf({ doc }: EditorState, { start, end, hasFields }: Data, line: number) {
+  const isValue = (number: number) => hasFields && /^[\s-]/.test(doc.line(number).text);
+  let [first, last] = [line, line];
+  while (first > start && isValue(first)) first -= 1;
+  while (last < end && isValue(last + 1)) last += 1;
+  return { start: first, end: last };
 }
 
 interface Block extends SourceLineRange {
@@ -77,17 +73,6 @@ function blockOn(state: EditorState, line: number, quote: SyntaxNode | undefined
   while (first > start && !previewBlockAt(state, first - 1)) first -= 1;
   while (last < end && !previewBlockAt(state, last + 1)) last += 1;
   return { start: first, end: last, isParagraph: true };
-}
-
-/** The items of the innermost list that all held lines belong to. */
-function heldItems(state: EditorState, { start, end }: SourceLineRange): readonly SyntaxNode[] {
-  const itemsOn = (line: number) => placeOn(state, line).containers.filter(isItem).reverse();
-  const last = itemsOn(end);
-  for (const first of itemsOn(start)) {
-    const other = last.find(({ parent }) => parent?.from === first.parent?.from);
-    if (other) return [...itemsFrom(first)].filter(({ from }) => from <= other.from);
-  }
-  return [];
 }
 
 /** Items change places with one beside them, and the numbers stay where they are. */
@@ -196,30 +181,33 @@ function outOfList(
 function reordered(state: EditorState, side: Side): readonly EditStep[] | null {
   const held = heldLines(state);
   if (!held) return null;
-  const next = side === 'above' ? held.start - 1 : held.end + 1;
-  const nextLine = { start: next, end: next };
   const data = dataAround(state, held.start);
   if (data && contains(data, held)) {
-    return contains(data, nextLine) ? [exchanged(held, nextLine)] : null;
+    const [first, last] = [held.start, held.end].map((line) => partOf(state, data, line));
+    const lines = { start: first?.start ?? held.start, end: last?.end ?? held.end };
+    const beside = side === 'above' ? lines.start - 1 : lines.end + 1;
+    const isInside = contains(data, { start: beside, end: beside });
+    return isInside ? [exchanged(lines, partOf(state, data, beside))] : null;
   }
 
-  const items = heldItems(state, held);
+  const items = heldItems(state);
   const edge = side === 'above' ? items[0] : items.at(-1);
   if (edge) {
     const lines = linesOf(state, { from: items[0]?.from ?? 0, to: items.at(-1)?.to ?? 0 });
     const item = neighbourOf(edge, side === 'above' ? 'prevSibling' : 'nextSibling');
-    const steps = item ? pastItem(state, lines, items, item) : outOfList(state, lines, items, side);
-    if (steps) return steps;
+    return item ? pastItem(state, lines, items, item) : outOfList(state, lines, items, side);
   }
 
   const quotes = placeOn(state, held.start).containers.filter(isQuote).reverse();
-  for (const quote of [...quotes, undefined].slice(edge ? 1 : 0)) {
+  for (const quote of [...quotes, undefined]) {
     const [first, last] = [held.start, held.end].map((line) => blockOn(state, line, quote));
     if (!first || !last) continue;
-    const block = { start: first.start, end: last.end };
+    const next = side === 'above' ? held.start - 1 : held.end + 1;
+    const nextLine = { start: next, end: next };
     if (first.isParagraph && contains(first, held) && contains(first, nextLine)) {
       return [exchanged(held, nextLine)];
     }
+    const block = { start: first.start, end: last.end };
     const line = textLineBeside(state, block, side);
     const passed = line === null ? null : blockOn(state, line, quote);
     if (passed) return passing(block, passed, ['some', 'some', 'some']);

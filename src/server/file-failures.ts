@@ -1,6 +1,7 @@
 import type { Locale } from '../../public/i18n.js';
 import { HttpStatusError } from '../http-status-error.js';
 import { textProperty } from './external-command.js';
+import { lockInTheWay } from './git/git-error-text.js';
 import { localizedServerMessage, type ServerMessageKey } from './server-messages.js';
 
 type Refusal = readonly [statusCode: number, message: ServerMessageKey];
@@ -25,7 +26,7 @@ const REFUSALS: ReadonlyMap<string, Refusal> = new Map([
 /** What a failed Git command means for who only wanted to save; its own first line says the most. */
 function tellGitFailure(error: unknown, locale: Locale): HttpStatusError {
   const said = textProperty(error, 'stderr') || textProperty(error, 'message');
-  const [, lock] = /'([^'\n]+\.lock)'/.exec(said) ?? [];
+  const lock = lockInTheWay(error);
   const [reason = ''] = said.trim().split('\n');
   const message = lock
     ? localizedServerMessage(locale, 'gitLocked', { file: lock })

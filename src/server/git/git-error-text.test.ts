@@ -35,6 +35,13 @@ test('a writer reads first where their text is, and what to do next', () => {
       failedAt('rebase remote', failedCommand('', conflict)),
       /the same lines in a.md, 计划.md. .*undo your change/,
     ],
+    [
+      failedAt(
+        'commit',
+        failedCommand("fatal: Unable to create '/a/.git/index.lock': File exists."),
+      ),
+      /Another program .* try again/,
+    ],
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
     [new Error('Nobody foresaw it'), /saved on this computer.*Try again/],
   ] as const;

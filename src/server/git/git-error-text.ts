@@ -26,12 +26,19 @@ const STEP_MEANINGS = new Map([
   ['push', 'help.push'],
 ]);
 
+/** The file with which another Git keeps this one out; empty when none does. */
+export function lockInTheWay(error: unknown): string {
+  const said = textProperty(error, 'stderr') || textProperty(error, 'message');
+  return /'([^'\n]+\.lock)': File exists/.exec(said)?.[1] ?? '';
+}
+
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
   const step = textProperty(error, 'externalCommand') && stepOf(error);
   if (step === 'rebase remote' && isMergeConflict(error))
     return translate('help.conflict', { files: conflictingFiles(error) });
+  if (lockInTheWay(error)) return translate('help.locked');
   const stateMessage = translate(STATE_MESSAGES[externalCommandState(error)]);
   const stepMeaning = STEP_MEANINGS.get(step);
   return stateMessage || (stepMeaning ? translate(stepMeaning) : '');

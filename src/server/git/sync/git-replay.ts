@@ -5,7 +5,7 @@ import { moveWorktree } from '../move/worktree-move.js';
 import { isMergeConflict, mergeTrees } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
-import { assertHeadUnmoved, headChanged, type SyncRun } from './git-sync-run.js';
+import { assertHeadUnmoved, headChanged, savedMeanwhile, type SyncRun } from './git-sync-run.js';
 import { replayedLogEntry } from './waiting-commits.js';
 import { withTextFile } from '../git-text-file.js';
 
@@ -67,7 +67,9 @@ async function moveOnto(
     return;
   }
   const { error, undone } = move;
-  if (error instanceof ChangedMeanwhileError && error.what === 'branch') throw headChanged(run);
+  const changed = error instanceof ChangedMeanwhileError ? error.what : null;
+  if (changed === 'branch') throw headChanged(run);
+  if (changed === 'file' && undone) throw savedMeanwhile(run);
   throw replayFailure(run, error, undone);
 }
 

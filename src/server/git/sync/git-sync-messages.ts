@@ -13,6 +13,8 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
     'help.refused': 'Your changes are saved on this computer. {reason}',
     'help.commit':
       'Your changes are saved on this computer, but the checks of this repository did not accept them. The text below says what they found.',
+    'help.locked':
+      'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
     'help.conflict':
       'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
     'help.push':
@@ -92,6 +94,7 @@ const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
       '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
     'help.refused': '你的修改已保存在本机。{reason}',
     'help.commit': '你的修改已保存在本机，但没有通过此仓库的检查。下面的文字说明了检查结果。',
+    'help.locked': '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
     'help.conflict':
       '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
     'help.push':

@@ -35,6 +35,12 @@ export async function ownCommit(run: SyncRun, previousHead: string): Promise<str
   return commit;
 }
 
+/** What was saved after the commit is not in it; the next sync publishes both. */
+export function savedMeanwhile(run: SyncRun): unknown {
+  run.driftKind = 'post_commit_changed';
+  return refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
+}
+
 export function headChanged(run: SyncRun): unknown {
   run.driftKind = 'head_changed';
   return refusal('head changed', gitSyncTranslator(run)('error.headChanged'));

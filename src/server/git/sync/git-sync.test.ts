@@ -422,7 +422,7 @@ describe('while others work on', () => {
   });
 
   test.each([
-    ['saved file', 'rebase remote', (user: TestClone) => user.write('a.md', 'newer')],
+    ['saved file', 'workspace changed', (user: TestClone) => user.write('a.md', 'newer')],
     ['commit', 'head changed', (user: TestClone) => user.commit({ 'other.md': 'newer' }, 'Mine')],
   ])('a %s survives the move onto the remote', async (_, step, act) => {
     const { user, colleague } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n4\n5\n' } });
@@ -431,6 +431,7 @@ describe('while others work on', () => {
     const git = slipIn('-u', () => act(user));
     const result = await sync(user, { allChanges: true, git });
     expect(result).toMatchObject({ ok: false, step });
+    expect(result).toHaveProperty('resultHelp', expect.stringContaining('Publish again.'));
     const texts = [await user.read('a.md'), await user.git('log', '--format=%s')].join('\n');
     expect(texts).toMatch(/newer|Mine/);
     expect(await user.git('branch', '--show-current')).toBe('main');

@@ -11,7 +11,7 @@ import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { captureSelection, prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
-import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
+import { assertHeadUnmoved, ownCommit, type SyncRun, savedMeanwhile } from './git-sync-run.js';
 import { queueGitOperation } from '../../write-queue.js';
 
 export interface SyncOptions extends MessageLanguage {
@@ -48,9 +48,7 @@ async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Prom
   const { remote } = preparation;
   const commit = await commitNewChanges(run, preparation);
   if (!remote || remote.behind === 0) return commit;
-  if (await hasRemainingChanges(run)) {
-    throw refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
-  }
+  if (await hasRemainingChanges(run)) throw savedMeanwhile(run);
   const replayed = await replayOnRemote(run, commit);
   await assertHeadUnmoved(run, replayed);
   return replayed;

@@ -101,3 +101,41 @@ test('line numbers stand beside their lines, whatever the heights become', async
   await expect.poll(() => distanceFromNumber('Person 110', 116)).toBeLessThan(12);
   await expect.poll(() => number(6).isVisible()).toBe(false);
 });
+
+test('the keyboard goes on from where the reader is', async () => {
+  const links = (name: string) => `See [${name}](b.md).\n\n`.repeat(40);
+  const first = `[Go](#here)\n\n${links('before')}## Here\n\n[Next](b.md)\n\n${links('after')}`;
+  const { page } = await openWorkbench({
+    files: { 'README.md': `${first}A harbour and [its wall](b.md).\n`, 'b.md': '# B\n' },
+  });
+  const hasFocus = (name: string) =>
+    page.waitForFunction((text) => document.activeElement?.textContent === text, name);
+  const scrollTop = () => page.locator('#document-content').evaluate((pane) => pane.scrollTop);
+  await page.keyboard.press('PageDown');
+  await expect.poll(scrollTop).toBeGreaterThan(100);
+  await page.keyboard.press('Home');
+  await expect.poll(scrollTop).toBe(0);
+
+  await page.click('text=Go');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await hasFocus('Next');
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('harbour');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  await hasFocus('its wall');
+  await page.click('.outline-link');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  for (const action of ['Copy content', 'Add to context', 'Next']) {
+    await page.keyboard.press('Tab');
+    await hasFocus(action);
+  }
+
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-content:focus');
+  await page.keyboard.press('Control+p');
+  await page.keyboard.press('End');
+  await expect.poll(scrollTop).toBeGreaterThan(2000);
+});

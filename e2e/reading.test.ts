@@ -212,10 +212,11 @@ test('a pressed tab can be dragged although a document arrives meanwhile', async
 
 test('selected lines stand in the address and open again from it', async () => {
   const { page } = await openWorkbench({ files: FILES });
+  const hash = () => new URL(page.url()).hash;
   await page.click('text=line 7');
   await page.waitForSelector('.source-line-button.is-selected[data-source-line="7"]');
   await page.click('#document-content [data-source-line="11"]', { modifiers: ['Shift'] });
-  expect(new URL(page.url()).hash).toBe('#L7-L11');
+  await expect.poll(hash).toBe('#L7-L11');
   await page.keyboard.press('Control+B');
   await page.waitForFunction(() => {
     const popover = document.querySelector('#selection-popover')?.getBoundingClientRect();
@@ -229,11 +230,11 @@ test('selected lines stand in the address and open again from it', async () => {
   await page.waitForSelector('.source-line-button.is-selected[data-source-line="11"]');
   await expect.poll(() => page.locator('.source-line-button.is-selected').count()).toBe(3);
   await page.click('#document-content h1');
-  expect(new URL(page.url()).hash).toBe('');
+  await expect.poll(hash).toBe('');
   await page.click('#document-content [data-source-line="7"]');
   await page.waitForURL(/#L7$/);
   await page.keyboard.press('Escape');
-  expect(new URL(page.url()).hash).toBe('');
+  await expect.poll(hash).toBe('');
 });
 
 test('text can be marked beside the editor, which keeps the keyboard after a mere click', async () => {

@@ -23,6 +23,7 @@ import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
 import { startValues, t } from './core/start-values.js';
 import { state } from './core/state.js';
 import { applyShortcutTooltips } from './core/tooltips.js';
+import { focusActiveDocumentSurface } from './document/focus.js';
 import { preloadEditor } from './editing/editor-host.js';
 import { migrateStoredTheme } from './frame/appearance.js';
 import { restoreLayout } from './frame/layout.js';
@@ -88,6 +89,9 @@ completeWorkbenchStartup({
   loadingElement: elements.workbenchLoading,
 });
 focusRestoredTreeItem();
+if (state.mode === 'preview' && document.activeElement === document.body) {
+  focusActiveDocumentSurface();
+}
 resumeWriting().catch(() => undefined);
 guardPageHistory();
 if (state.canEdit) requestIdleCallback(preloadEditor);

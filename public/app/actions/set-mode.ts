@@ -7,7 +7,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { refreshDocumentSearch } from '../document/find.js';
-import { isWritingElsewhere } from '../document/focus.js';
+import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
 import { endOutlineClickGuard } from '../document/outline.js';
 import { drawMode, isEditingModeName } from '../document/view-mode.js';
 import {
@@ -52,7 +52,7 @@ export function setMode(
   sourceEditor?.setMode(mode);
   if (isEditing && !sourceEditor) void waitForEditor(focus);
   updateLineSelectionUi();
-  if (isEditing && focus) sourceEditor?.focus();
+  if (focus) focusActiveDocumentSurface();
   showReadingLine();
   if (isEditing && focus) sourceEditor?.bringCursorIntoSight();
   refreshDocumentSearch();

@@ -76,6 +76,7 @@ function revealInPreview(): void {
   const offset = top - element.getBoundingClientRect().top;
   showPlace(element, (documentContent.clientHeight - height) / 2 - offset);
   scrollSideways(match, element);
+  state.tabStart = element.closest('a') ?? (place instanceof Text ? place : element);
 }
 
 function showMatches(reveal: boolean): void {
@@ -163,9 +164,11 @@ export function closeDocumentSearch({ restoreFocus = true } = {}): void {
   const returnTo = state.documentSearchReturnFocus;
   state.documentSearchReturnFocus = null;
   if (!restoreFocus) return;
+  // From the match the reader goes on with the whole document.
+  const isLeft = match?.range && documentContent.contains(returnTo);
   const isThere =
     returnTo instanceof HTMLElement && returnTo !== document.body && returnTo.isConnected;
-  if (isThere && !returnTo.closest('[hidden]') && !documentSearch.contains(returnTo)) {
+  if (isThere && !isLeft && !returnTo.closest('[hidden]') && !documentSearch.contains(returnTo)) {
     returnTo.focus({ preventScroll: true });
   } else {
     focusActiveDocumentSurface();

@@ -2,6 +2,7 @@ import type { DocumentPayload } from '../../../src/types/documents.js';
 import { linesInNewerText } from '../core/current-document.js';
 import { elements, previewPane } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { focusActiveDocumentSurface } from './focus.js';
 import { showLineNumbers } from './gradual-layout.js';
 import { type GutterButton, gutterButtons } from './gutter.js';
 import { showLine } from './place.js';
@@ -46,13 +47,21 @@ function markSelectedLines(): void {
     button.element.classList.toggle('is-selected', selectedShare(button) === 1);
   }
   state.selectedLineButtons = touched.map(({ element }) => element);
+  state.tabStart = state.selectedLineButtons.at(-1) ?? state.tabStart;
+}
+
+/** The keys go back to the document. */
+function hideSelectionPopover(): void {
+  const hasFocus = selectionPopover.contains(document.activeElement);
+  selectionPopover.hidden = true;
+  if (hasFocus) focusActiveDocumentSurface();
 }
 
 /** Shows the selection on the line numbers and beside them. */
 export function drawLineSelection(): void {
   state.sourceEditor?.setSelectedLines([...state.selectedLines]);
   markSelectedLines();
-  if (state.selectedLines.size === 0) selectionPopover.hidden = true;
+  if (state.selectedLines.size === 0) hideSelectionPopover();
   else scheduleSelectionPopoverPosition();
 }
 
@@ -85,8 +94,11 @@ function placeOfSelection() {
 /** Beside the last selected line, and never out of the pane. */
 function positionSelectionPopover(): void {
   const line = state.selectedLines.size > 0 ? placeOfSelection() : null;
-  selectionPopover.hidden = line === null;
-  if (!line) return;
+  if (!line) {
+    hideSelectionPopover();
+    return;
+  }
+  selectionPopover.hidden = false;
   const pane = previewPane.getBoundingClientRect();
   const left = Math.max(
     line.left - pane.left - POPOVER_DISTANCE,

@@ -14,7 +14,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { readWholeDocument } from './gradual-layout.js';
-import { showPlace, showScrollTop } from './place.js';
+import { isInSight, jumpTo, showScrollTop } from './place.js';
 
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
@@ -218,20 +218,14 @@ function centerActiveOutlineButton(entry: HTMLElement): void {
   });
 }
 
-function isInView(heading: Element | undefined): boolean {
-  if (!heading) return false;
-  const { top, bottom } = documentContent.getBoundingClientRect();
-  const place = heading.getBoundingClientRect();
-  return place.bottom > top && place.top < bottom;
-}
-
 /**
  * Follows the reader. After a click in the outline the pane itself stays still, and so does the mark
  * while its heading is in view: the last sections may be too short to reach the top.
  */
 export function updateOutlineFromContentScroll(): void {
   const isLed = clickGuard.preserveForContentScroll();
-  const isThere = isLed && isInView(headingElement(clickedId));
+  const clicked = isLed && headingElement(clickedId);
+  const isThere = clicked && isInSight(clicked);
   updateActiveOutline(isThere ? clickedId : activeOutlineIdFromScroll(), isLed);
 }
 
@@ -251,7 +245,7 @@ export function handleOutlineClick({ target }: MouseEvent): void {
   else {
     readWholeDocument();
     const heading = headingElement(id);
-    if (heading) showPlace(heading);
+    if (heading) jumpTo(heading);
     else showScrollTop(0);
   }
   updateActiveOutline(id, true);

@@ -5,6 +5,7 @@ import { linesInNewerText } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
+import { focusPreviewDocumentContent } from './focus.js';
 import { distanceFromTop, layOutFor } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
 import { elementOfLine, firstElementInSight, lineOf } from './source-places.js';
@@ -53,6 +54,21 @@ export function showPlace(element: Element, distance = READING_OFFSET): void {
   // A wide table scrolls its rows by itself.
   element.scrollIntoView({ block: 'center', inline: 'nearest' });
   holdPlace({ element, distance });
+  state.tabStart = element;
+}
+
+/** Gives the reader the keys where they were led. */
+export function jumpTo(element: Element): void {
+  showPlace(element);
+  focusPreviewDocumentContent();
+}
+
+export function isInSight(node: Node): boolean {
+  const range = document.createRange();
+  range.selectNode(node);
+  const { top, bottom } = range.getBoundingClientRect();
+  const pane = documentContent.getBoundingClientRect();
+  return bottom > pane.top && top < pane.bottom;
 }
 
 /** Leads the reader to a line of the source; the first one shows with the space above it. */

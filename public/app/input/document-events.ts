@@ -4,13 +4,15 @@ import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-d
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { selectImageBlock } from '../actions/writing/edit-image.js';
+import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { elementOfFragment } from '../document/fragment.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
-import { releasePlace, showPlace } from '../document/place.js';
+import { isInSight, jumpTo, releasePlace } from '../document/place.js';
+import { firstElementInSight } from '../document/source-places.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
 function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTarget | null {
@@ -35,9 +37,37 @@ export function letReaderMoveOn({ target }: Event): void {
   if (!isWriting(target)) releasePlace();
 }
 
-/** Tab goes from one line number to the next, also to those further down. */
-export function finishDocumentForTab({ key, target }: KeyboardEvent): void {
-  if (key === 'Tab' && !isWriting(target)) finishDocument();
+/** Lets Tab go on from a place: the browser remembers where the focus was, also when that is gone. */
+function startTabAt(place: ChildNode): void {
+  const mark = createElement('span', '', { tabindex: -1 });
+  place.before(mark);
+  mark.focus({ preventScroll: true });
+  mark.remove();
+}
+
+/**
+ * Tab goes on from where the reader is, and from one line number to the next, also to those further
+ * down. What can be done with selected lines comes right after their number.
+ */
+export function handleTab(event: KeyboardEvent): void {
+  const { key, shiftKey, target } = event;
+  if (key !== 'Tab' || event.defaultPrevented || isWriting(target)) return;
+  finishDocument();
+  const { documentContent, selectionPopover } = elements;
+  const { copySelectionPopover: firstAction, addSelectionAgentContext: lastAction } = elements;
+  const { tabStart } = state;
+  const number = state.selectedLineButtons.at(-1);
+  const isAtNumber = !selectionPopover.hidden && (target === number || target === documentContent);
+  if (number && target === (shiftKey ? firstAction : lastAction)) {
+    number.focus({ preventScroll: true });
+    if (shiftKey) event.preventDefault();
+  } else if (isAtNumber && !shiftKey) {
+    firstAction.focus();
+    event.preventDefault();
+  } else if (target === documentContent && !shiftKey) {
+    const start = tabStart && isInSight(tabStart) ? tabStart : firstElementInSight();
+    if (start) startTabAt(start);
+  }
 }
 
 function isInteractive(target: Element): boolean {
@@ -68,7 +98,7 @@ export function handleDocumentClick(event: MouseEvent): void {
   const heading = elementOfFragment(target.closest('a[href^="#"]')?.getAttribute('href') ?? '');
   if (heading) {
     event.preventDefault();
-    showPlace(heading);
+    jumpTo(heading);
   }
   const link = repositoryLinkFromClick(event, target);
   if (link) {

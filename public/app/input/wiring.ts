@@ -86,7 +86,7 @@ import {
   handleDesktopShortcutEvent,
   handleDesktopUpdateStatusEvent,
 } from './desktop-events.js';
-import { finishDocumentForTab, handleDocumentClick, letReaderMoveOn } from './document-events.js';
+import { handleTab, handleDocumentClick, letReaderMoveOn } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
 import {
@@ -187,7 +187,7 @@ export function wireEvents(): void {
   document.addEventListener('keydown', noteTextKey, { capture: true });
   document.addEventListener('keydown', handleAppShortcutKeydown, { capture: true });
   document.addEventListener('keydown', handleDocumentKeydown, { capture: true });
-  document.addEventListener('keydown', finishDocumentForTab, { capture: true });
+  document.addEventListener('keydown', handleTab, { capture: true });
   document.addEventListener('keydown', keepTabInCover);
   document.addEventListener('click', handleDocumentChromeClick);
   for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {

@@ -53,6 +53,8 @@ export interface DocumentState {
   selectionPopoverFrame: number | null;
   /** Where the document is kept while it still grows. */
   heldPlace: Place | null;
+  /** What the reader was last led to: Tab goes on from there. */
+  tabStart: ChildNode | null;
   /** As typed; it stays when the find bar closes. */
   documentSearchQuery: string;
   documentSearchMatches: readonly DocumentMatch[];
@@ -89,6 +91,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     layoutFrame: null,
     selectionPopoverFrame: null,
     heldPlace: null,
+    tabStart: null,
     documentSearchQuery: '',
     documentSearchMatches: [],
     documentSearchIndex: -1,

@@ -131,18 +131,23 @@ export function belongingsAt(
   return shiftedItem(state, item, columnFor(now) - now, { isFirstLineKept: true });
 }
 
-/** Gives an item another number. What belongs to it goes on doing so below a wider one. */
+/** Whether something in a list stands deeper than below a text: it goes by a step of its own. */
+function isStepped(state: EditorState, { parent }: SyntaxNode): boolean {
+  const items = parent?.getChildren('ListItem') ?? [];
+  return items.some((item) => (belongingsColumn(state, item) ?? 0) > textColumnOf(state, item));
+}
+
+/** Gives an item another number. What belongs to it stays below its text. */
 export function renumbered(
   state: EditorState,
   item: SyntaxNode,
   number: number,
 ): TextReplacement[] {
   const change = { ...numberRangeOf(item), insert: String(number) };
-  const textColumn = textColumnOf(state, item);
-  const [, ...below] = indentationsOf(state, item);
-  const isBelowText = below.some(({ to }) => columnOf(state, to) === textColumn);
-  const wider = isBelowText ? change.insert.length - (change.to - change.from) : 0;
-  return [change, ...(wider > 0 ? shiftedItem(state, item, wider, { isFirstLineKept: true }) : [])];
+  const wider = change.insert.length - (change.to - change.from);
+  const isBelowText = wider !== 0 && belongingsColumn(state, item) === textColumnOf(state, item);
+  const isMoved = isBelowText && (wider > 0 || !isStepped(state, item));
+  return [change, ...(isMoved ? shiftedItem(state, item, wider, { isFirstLineKept: true }) : [])];
 }
 
 /** Counts the items from one on anew, which counted on from `before` and now follow `after`. */

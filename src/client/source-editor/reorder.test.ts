@@ -7,6 +7,8 @@ test.each([
   // Items pass items, each with all that belongs to it, and numbers stay where they are.
   ['- a\n  - b\n- c|\n\n  d', '- c|\n\n  d\n- a\n  - b'],
   ['1. a\n2. b|\n3. c', '1. b|\n2. a\n3. c'],
+  ['9. a\n10. b|\n    - c', '9. b|\n   - c\n10. a'],
+  ['8. a\n    - b\n9. c\n10. d|\n    - e', '8. a\n    - b\n9. d|\n    - e\n10. c'],
   ['9. a\n   - b\n10. c|', '9. c|\n10. a\n    - b'],
   ['- a\n- |b\n- c|', '- |b\n- c|\n- a'],
   ['> - a\n> - b|', '> - b|\n> - a'],
@@ -22,6 +24,7 @@ test.each([
   // Blocks pass blocks, and stay apart.
   ['a\n\nb|', 'b|\n\na'],
   ['- a\n- b\n\nc|', 'c|\n\n- a\n- b'],
+  ['1. a\n2. b\n\nc|\n\n3. d', 'c|\n\n1. a\n2. b\n3. d'],
   ['a\nb\n\nc|\nd', 'c|\nd\n\na\nb'],
   ['a\nb|', 'b|\na'],
   ['## a\nb|\n## c', 'b|\n\n## a\n\n## c'],

@@ -123,6 +123,27 @@ function besideItem(
   return { passed, beside: around, isBehind: true, gaps: ['some', gap, null] };
 }
 
+/** The item of the outermost list, in a quote or the document, that a line belongs to. */
+function outerItemOn(
+  state: EditorState,
+  line: number | null,
+  quote: SyntaxNode | undefined,
+): SyntaxNode | null {
+  if (line === null) return null;
+  const { containers } = placeOn(state, line);
+  const outer = containers.findIndex((node) => isQuote(node) && node.from === quote?.from);
+  const item = containers[outer + 1];
+  return item && isItem(item) ? item : null;
+}
+
+/** Whether two items are of one list when nothing stands between them. */
+function areOfKind(state: EditorState, one: SyntaxNode | null, other: SyntaxNode | null): boolean {
+  const [mark, otherMark] = [one, other].map(
+    (item) => item && state.sliceDoc(markOf(item).to - 1, markOf(item).to),
+  );
+  return mark !== null && mark === otherMark;
+}
+
 /** The others pass the block beside their list, and join the list behind it. */
 function besideBlock(
   state: EditorState,
@@ -134,20 +155,29 @@ function besideBlock(
   const line = textLineBeside(state, held, side);
   const passed = line === null ? null : blockOn(state, line, quote);
   if (!passed) return null;
-  const next = textLineBeside(state, passed, side);
-  const around = next === null ? [] : placeOn(state, next).containers;
-  const outer = around.findIndex((node) => isQuote(node) && node.from === quote?.from);
-  const other = around[outer + 1];
-  const kindOf = (node: SyntaxNode) => state.sliceDoc(markOf(node).to - 1, markOf(node).to);
-  const beside = other && isItem(other) && kindOf(other) === kindOf(item) ? other : null;
+  const other = outerItemOn(state, textLineBeside(state, passed, side), quote);
+  const beside = areOfKind(state, item, other) ? other : null;
   const gap = !beside ? 'some' : isLoose(state, beside) ? 1 : 0;
-  const isBehind = side === 'above';
-  return {
-    passed,
-    beside,
-    isBehind,
-    gaps: isBehind ? [gap, 'some', 'some'] : ['some', 'some', gap],
-  };
+  return side === 'above'
+    ? { passed, beside, isBehind: true, gaps: [gap, 'some', 'some'] }
+    : { passed, beside, isBehind: false, gaps: ['some', 'some', gap] };
+}
+
+/** A block passes the one beside it. Lists that it has parted are one again. */
+function pastBlock(
+  state: EditorState,
+  held: SourceLineRange,
+  quote: SyntaxNode | undefined,
+  side: Side,
+): readonly EditStep[] | null {
+  const line = textLineBeside(state, held, side);
+  const passed = line === null ? null : blockOn(state, line, quote);
+  if (!passed) return null;
+  const behind = textLineBeside(state, held, side === 'above' ? 'below' : 'above');
+  const [one, other] = [line, behind].map((beside) => outerItemOn(state, beside, quote));
+  const isOneList = one && other && areOfKind(state, one, other);
+  const gap = !isOneList ? 'some' : isLoose(state, one) || isLoose(state, other) ? 1 : 0;
+  return passing(held, passed, side === 'above' ? ['some', 'some', gap] : [gap, 'some', 'some']);
 }
 
 function outOfList(
@@ -208,9 +238,8 @@ function reordered(state: EditorState, side: Side): readonly EditStep[] | null {
       return [exchanged(held, nextLine)];
     }
     const block = { start: first.start, end: last.end };
-    const line = textLineBeside(state, block, side);
-    const passed = line === null ? null : blockOn(state, line, quote);
-    if (passed) return passing(block, passed, ['some', 'some', 'some']);
+    const steps = pastBlock(state, block, quote, side);
+    if (steps) return steps;
   }
   return null;
 }

@@ -23,6 +23,7 @@ test.each([
   ['`', '^ a^ b', ' `^a^` b'],
   ['*', 'a^\n^b', 'a*^b'],
   ['{Enter}{Enter}{Backspace}{Backspace}', '1. a **b^ c**\n2. d', '1. a **b^ c**\n2. d'],
+  ['{Shift>}{Backspace}{/Shift}', '- a\n- ^b', '- a\n\n^b'],
   ['{Enter}x{Backspace}{Backspace}', '- a^ b\n- c', '- a\n\n^b\n\n- c'],
   ['*', 'a ^b', 'a *^b'],
 ])('%s in %j: %j', async (keys, text, expected) => {

@@ -3,6 +3,7 @@ import {
   type EditorState,
   type Extension,
   Prec,
+  type SelectionRange,
   StateField,
 } from '@codemirror/state';
 import {
@@ -23,19 +24,21 @@ const isHomePressed = StateField.define<boolean>({
       : isPressed,
 });
 
-/**
- * To the first word of a line, and pressed again to its start. A wrapped line is first left row by row.
- */
+/** Where the words before a place begin, in its row of a wrapped line or in the line. */
+function wordsStart(view: EditorView, range: SelectionRange): number {
+  const { wordsFrom } = whatStandsAt(view.state, range.head);
+  const row = view.moveToLineBoundary(range, false).head;
+  return row > wordsFrom && row < range.head ? row : wordsFrom;
+}
+
+/** To the first word of a row, then of its line, and pressed again to the line's start. */
 function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command {
   return (view) => {
     const { state } = view;
     const ranges = state.selection.ranges.map((range) => {
-      const { line, wordsFrom } = whatStandsAt(state, range.head);
-      const row = view.moveToLineBoundary(range, false).head;
-      const isInRow = row > wordsFrom && row < range.head;
-      const isAgain = range.head === wordsFrom && state.field(isHomePressed);
-      const start = isAgain ? line.from : wordsFrom;
-      const head = isInRow ? row : start;
+      const start = wordsStart(view, range);
+      const isAgain = start === range.head && state.field(isHomePressed);
+      const head = isAgain ? state.doc.lineAt(start).from : start;
       return EditorSelection.range(isSelecting ? range.anchor : head, head);
     });
     const selection = EditorSelection.create(ranges, state.selection.mainIndex);
@@ -43,6 +46,20 @@ function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command 
     return true;
   };
 }
+
+/** Deletes what stands before the cursor in its row, but no marker. */
+const deleteToWords: Command = (view) => {
+  const { state } = view;
+  const { main, ranges } = state.selection;
+  const from = wordsStart(view, main);
+  if (state.readOnly || ranges.length > 1 || !main.empty || from >= main.head) return false;
+  view.dispatch({
+    changes: { from, to: main.head },
+    scrollIntoView: true,
+    userEvent: 'delete.backward',
+  });
+  return true;
+};
 
 function wordsOfLine(state: EditorState, position: number) {
   const { line, wordsFrom } = whatStandsAt(state, position);
@@ -79,6 +96,7 @@ export const linesBeginWithWords: Extension = [
     keymap.of([
       { key: 'Home', ...wordKeys },
       { mac: 'Cmd-ArrowLeft', ...wordKeys },
+      { mac: 'Cmd-Backspace', run: deleteToWords },
     ]),
   ),
   EditorView.mouseSelectionStyle.of(selectWords),

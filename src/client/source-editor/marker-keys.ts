@@ -97,17 +97,24 @@ export const deleteBeforeMarker: StateCommand = ({ state, dispatch }) => {
   return change !== null;
 };
 
+const backspace = afterParsing(backspaceAtMarker);
+const deletion = afterParsing(deleteBeforeMarker);
+
 /** Stands before the keys of the Markdown language, which know nothing of what is published. */
 export const markersAreKept: Extension = [
   lastBreaks,
   Prec.highest(
     keymap.of([
-      { key: 'Backspace', run: takeBreakBack },
+      { key: 'Backspace', run: takeBreakBack, shift: takeBreakBack },
       { key: 'Enter', run: afterParsing(enterAtMarker), shift: afterParsing(lineWithin) },
-      { key: 'Backspace', run: afterParsing(backspaceAtMarker) },
-      { key: 'Mod-Backspace', mac: 'Alt-Backspace', run: afterParsing(backspaceAtMarker) },
-      { key: 'Delete', run: afterParsing(deleteBeforeMarker) },
-      { key: 'Mod-Delete', mac: 'Alt-Delete', run: afterParsing(deleteBeforeMarker) },
+      { key: 'Backspace', run: backspace, shift: backspace },
+      { key: 'Mod-Backspace', run: backspace },
+      { mac: 'Alt-Backspace', run: backspace },
+      { mac: 'Ctrl-h', run: backspace },
+      { key: 'Delete', run: deletion },
+      { key: 'Mod-Delete', run: deletion },
+      { mac: 'Alt-Delete', run: deletion },
+      { mac: 'Ctrl-d', run: deletion },
     ]),
   ),
 ];

@@ -1,7 +1,16 @@
 import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextReplacement } from './editing-aids.js';
-import { belongingsAt, columnOf, countedWithout, markOf, textColumnOf } from './list-items.js';
+import {
+  belongingsAt,
+  columnOf,
+  countedAnew,
+  lastListOf,
+  markOf,
+  neighbourOf,
+  numberOf,
+  textColumnOf,
+} from './list-items.js';
 import { isHeading, isItem, isQuote, type Place, whatStandsAt } from './text-structure.js';
 
 const isGap = ({ text }: Line): boolean => /^[\s>]*$/.test(text);
@@ -19,6 +28,21 @@ export function belongingsBehind(
   return belongingsAt(state, item, (now) => Math.max(textColumn, now + nesting));
 }
 
+/** Counts the items below one whose words go up: its own ones come to stand before them when it was nested. */
+function countedBehind(
+  state: EditorState,
+  { containers }: Place,
+  item: SyntaxNode,
+): TextReplacement[] {
+  const around = containers.findLast(isItem);
+  const isNested = around !== undefined && around.from < item.from && item.from < around.to;
+  const list = isNested ? lastListOf(item) : null;
+  const last = list?.name === item.parent?.name ? list?.lastChild : null;
+  const number = numberOf(state, item);
+  const next = neighbourOf(item, 'nextSibling');
+  return countedAnew(state, next, number, last ? numberOf(state, last) : number - 1);
+}
+
 /** Brings the words that a place begins to the end of a line above. */
 function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   const published = / {2,}$/.exec(line.text)?.[0] ?? '';
@@ -32,11 +56,12 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   const below = place.line.to + 1;
   const isHeadingAbove = marker && isHeading(marker.block) && below < state.doc.length;
   const gap = isHeadingAbove && !isGap(state.doc.lineAt(below)) ? '\n' : '';
+  const above = whatStandsAt(state, line.to);
   return {
     changes: [
       { from, to: place.wordsFrom, insert },
-      ...(item ? belongingsBehind(state, whatStandsAt(state, line.to), item) : []),
-      ...(item ? countedWithout(state, item) : []),
+      ...(item ? belongingsBehind(state, above, item) : []),
+      ...(item ? countedBehind(state, above, item) : []),
       { from: place.line.to, insert: gap },
     ],
     selection: { anchor: from + insert.length },

@@ -72,6 +72,8 @@ test.each([
 test.each([
   ['- a|\n- b', '- a|b'],
   ['1. a|\n2. b\n3. c', '1. a|b\n2. c'],
+  ['1. a|\n   1. b\n      1. c\n   2. d', '1. a|b\n   1. c\n   2. d'],
+  ['- a\n  1. b|\n  2. c\n     1. d\n  3. e', '- a\n  1. b|c\n     1. d\n  2. e'],
   ['a|\n## b', 'a|b'],
   ['> a|\n> b', '> a|b'],
   ['a|\n## b\nc', 'a|b\n\nc'],

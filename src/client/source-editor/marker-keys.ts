@@ -2,7 +2,7 @@ import { type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
-import { lastBreaks, takeBreakBack } from './last-breaks.js';
+import { goOnBackward, lastSteps, takesMarker } from './last-steps.js';
 import { afterParsing } from './markdown-syntax.js';
 import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from './move-item.js';
@@ -81,9 +81,12 @@ export const backspaceAtMarker: StateCommand = (target) => {
     return false;
   const marked = markedPlace(state);
   if (marked?.isEmpty && marked.isNested) return moveOut(target);
-  const change = joinedAbove(state, place) ?? (marked && withoutMarker(state, marked));
-  if (change) dispatch(state.update(change, { userEvent: 'delete.backward' }));
-  return change !== null;
+  const joined = joinedAbove(state, place);
+  const change = joined ?? (marked && withoutMarker(state, marked));
+  if (!change) return false;
+  const annotations = joined ? [] : takesMarker.of(true);
+  dispatch(state.update(change, { userEvent: 'delete.backward', annotations }));
+  return true;
 };
 
 /** Delete at the end of a line brings up the words of the next one, and not its marker. */
@@ -102,10 +105,10 @@ const deletion = afterParsing(deleteBeforeMarker);
 
 /** Stands before the keys of the Markdown language, which know nothing of what is published. */
 export const markersAreKept: Extension = [
-  lastBreaks,
+  lastSteps,
   Prec.highest(
     keymap.of([
-      { key: 'Backspace', run: takeBreakBack, shift: takeBreakBack },
+      { key: 'Backspace', run: goOnBackward, shift: goOnBackward },
       { key: 'Enter', run: afterParsing(enterAtMarker), shift: afterParsing(lineWithin) },
       { key: 'Backspace', run: backspace, shift: backspace },
       { key: 'Mod-Backspace', run: backspace },

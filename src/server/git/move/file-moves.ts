@@ -20,6 +20,8 @@ import type { IncomingEntry } from './incoming-files.js';
 type FileMark = string | null;
 
 export interface MovedEntry extends IncomingEntry {
+  /** The file that is to be replaced or removed, as it was before anybody compared it. */
+  readonly seen: FileMark;
   /** The new file, which keeps its mark when it is moved into place. */
   readonly incoming: FileMark;
 }
@@ -54,14 +56,10 @@ export function planFileMoves(
   ];
   const marked = ordered.map((entry) => ({
     ...entry,
+    seen: markOf(path.join(repoRoot, entry.path)),
     incoming: entry.after === 'file' ? markOf(path.join(folder, 'incoming', entry.path)) : null,
   }));
   return { repoRoot, folder, entries: marked };
-}
-
-/** The files that are to be replaced or removed, as they are before anybody compares them. */
-export function markFiles({ repoRoot, entries }: FileMoves): readonly FileMark[] {
-  return entries.map(({ path: file }) => markOf(path.join(repoRoot, file)));
 }
 
 /** Paths of one entry: in the worktree, of its new file, and of its old one. */
@@ -121,9 +119,9 @@ function keepEarlier(target: string, earlier: string): void {
   }
 }
 
-function moveEntry(moves: FileMoves, entry: MovedEntry, index: number, seen: FileMark): void {
+function moveEntry(moves: FileMoves, entry: MovedEntry, index: number): void {
   const { repoRoot } = moves;
-  const { path: file, before, after } = entry;
+  const { path: file, before, after, seen } = entry;
   const { target, incoming, earlier } = placesOf(moves, entry, index);
   if (before === 'submodule') {
     // One that is checked out stays, as Git leaves it.
@@ -150,30 +148,39 @@ function isWrittenLate(earlier: string, seen: FileMark): boolean {
   return isSameFile && mark !== seen;
 }
 
+/** The old files that somebody wrote to when others had taken their places. */
+export function filesWrittenLate(moves: FileMoves) {
+  return moves.entries.flatMap((entry, index) => {
+    const { target, earlier } = placesOf(moves, entry, index);
+    const isLate = entry.before === 'file' && isWrittenLate(earlier, entry.seen);
+    return isLate ? [{ path: entry.path, target, earlier }] : [];
+  });
+}
+
 /** Moves everything into place. When it rejects, `takeBack` has to follow. */
-export async function moveFiles(moves: FileMoves, seen: readonly FileMark[]): Promise<void> {
+export async function moveFiles(moves: FileMoves): Promise<void> {
   mkdirSync(path.join(moves.folder, 'earlier'), { recursive: true });
   for (const [index, entry] of moves.entries.entries()) {
     // Other requests have their turn, but nothing comes between a look and its move.
     if (index % 100 === 99) await setImmediate();
-    moveEntry(moves, entry, index, seen[index] ?? null);
+    moveEntry(moves, entry, index);
   }
 }
 
 /** Rejects when somebody wrote to one of the files, old or new, since it was moved. */
-export function assertUndisturbed(moves: FileMoves, seen: readonly FileMark[]): void {
+export function assertUndisturbed(moves: FileMoves): void {
   // Where letter case does not count, the old name of a renamed file finds the new one.
   const newFiles = new Set(moves.entries.map((entry) => entry.incoming));
   for (const [index, entry] of moves.entries.entries()) {
-    const { target, earlier } = placesOf(moves, entry, index);
+    const { target } = placesOf(moves, entry, index);
     const isSavedAgain =
       entry.after === 'file'
         ? markOf(target) !== entry.incoming
         : entryStatus(target)?.isDirectory() === false && !newFiles.has(markOf(target));
-    const isDisturbed =
-      isSavedAgain || (entry.before === 'file' && isWrittenLate(earlier, seen[index] ?? null));
-    if (isDisturbed) throw new ChangedMeanwhileError('file', entry.path);
+    if (isSavedAgain) throw new ChangedMeanwhileError('file', entry.path);
   }
+  const [late] = filesWrittenLate(moves);
+  if (late) throw new ChangedMeanwhileError('file', late.path);
 }
 
 function takeEntryBack(moves: FileMoves, entry: MovedEntry, index: number): void {

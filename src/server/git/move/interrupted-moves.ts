@@ -3,6 +3,7 @@ import { queueWrite } from '../../write-queue.js';
 import { branchCommit } from '../git-branch.js';
 import { takeBack } from './file-moves.js';
 import { findIndexLock } from './index-lock.js';
+import { keepLateWords } from './late-words.js';
 import { findMoves, openMoveFolder, readJournal, removeMoveFolder } from './move-journal.js';
 import { dropRecovery } from './recovery-ref.js';
 
@@ -11,8 +12,10 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
   const lock = await findIndexLock(gitFolder, folder);
   const journal = await readJournal(moveFolder);
   const commit = journal && (await branchCommit({ root: repoRoot }, journal.branch));
-  if (journal && commit === journal.from) {
-    takeBack({ repoRoot, folder: moveFolder.files, entries: journal.entries });
+  if (journal) {
+    const moves = { repoRoot, folder: moveFolder.files, entries: journal.entries };
+    if (commit === journal.from) takeBack(moves);
+    await keepLateWords(moves, journal.recoveryRef || journal.from);
   }
   // The branch moves last: from then on only the index is missing.
   if (journal && commit === journal.to) await lock?.install();

@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, open, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
@@ -19,8 +19,10 @@ async function behindClone(incoming: Readonly<Record<string, string>>) {
   return { user, colleague, commit, head: await user.git('rev-parse', 'HEAD') };
 }
 
+type Act = () => Promise<unknown>;
+
 /** Does something right after the first Git command with this word. */
-function afterCommand(word: string, act: () => Promise<unknown>): typeof runGitCommand {
+function afterCommand(word: string, act: Act): typeof runGitCommand {
   let isPast = false;
   return async (cwd, args, options) => {
     const result = await runGitCommand(cwd, args, options);
@@ -28,6 +30,17 @@ function afterCommand(word: string, act: () => Promise<unknown>): typeof runGitC
       isPast = true;
       await act();
     }
+    return result;
+  };
+}
+
+/** Does something when the new files stand: with new ignore rules, Git lists the others a second time. */
+function whenMoved(act: Act): typeof runGitCommand {
+  let listings = 0;
+  return async (cwd, args, options) => {
+    const result = await runGitCommand(cwd, args, options);
+    if (args.includes('--exclude-standard')) listings += 1;
+    if (args.includes('--exclude-standard') && listings === 2) await act();
     return result;
   };
 }
@@ -84,35 +97,38 @@ test('no file is written through a link that stands for its folder', async () =>
 });
 
 test.each([
-  ['right before it is replaced', '--modified'],
-  ['right after it was replaced', 'ls-files'],
-])('a file saved %s keeps its text, and the rest is as before', async (_moment, word) => {
-  const { user, commit, head } = await behindClone({
-    'a.md': 'two\n',
-    'b.md': 'two\n',
-    'new/d.md': 'two\n',
-    '.gitignore': '',
-  });
-  const isMoved = async () => (await user.read('.gitignore')) === '';
+  ['before it is replaced', 'one\n', (save: Act) => afterCommand('--modified', save)],
+  ['after it was replaced', 'two\n', whenMoved],
+])('a file saved right %s keeps its text, and the rest is as before', async (_, others, when) => {
+  const incoming = { 'a.md': 'two\n', 'b.md': 'two\n', 'new/d.md': 'two\n', '.gitignore': '' };
+  const { user, commit, head } = await behindClone(incoming);
+  await user.write('private.md', 'hidden\n');
   const save = async () => {
-    expect(await isMoved()).toBe(word === 'ls-files');
+    expect(await user.read('a.md')).toBe(others);
     await user.write('b.md', 'saved\n');
   };
-  // The files outside Git are listed before and after the move.
-  let listings = 0;
-  const commandRunner: typeof runGitCommand = async (cwd, args, options) => {
-    const result = await runGitCommand(cwd, args, options);
-    if (args.includes('--exclude-standard')) listings += 1;
-    if (args.includes(word) && (word === '--modified' || listings === 2)) await save();
-    return result;
-  };
-  await user.write('private.md', 'hidden\n');
-  const result = await fastForward({ repoRoot: user.root, commit, commandRunner });
+  const result = await fastForward({ repoRoot: user.root, commit, commandRunner: when(save) });
   expect(result).toMatchObject({ undone: true, error: { what: 'file' } });
   expect(await user.read('b.md')).toBe('saved\n');
   expect(await user.git('status', '--porcelain')).toContain('M b.md');
   expect(await user.read('a.md')).toBe('one\n');
   await expectNothingMoved(user, head);
+});
+
+test('a program that has a replaced file open loses nothing that it writes', async () => {
+  const { user, commit } = await behindClone({ 'a.md': 'two\n', '.gitignore': '' });
+  await user.write('private.md', 'hidden\n');
+  const file = path.join(user.root, 'a.md');
+  const log = await open(file, 'a');
+  const commandRunner = whenMoved(async () => {
+    await log.write('to the old file\n');
+    await appendFile(file, 'to the new one\n');
+  });
+  expect(await fastForward({ repoRoot: user.root, commit, commandRunner })).toMatchObject({
+    undone: true,
+  });
+  await log.close();
+  expect(await user.read('a.md')).toMatch(/to the new one\n[^]*to the old file\n/);
 });
 
 test('a commit made while the new files are written is not moved away', async () => {

@@ -9,7 +9,6 @@ import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
   assertUndisturbed,
   type FileMoves,
-  markFiles,
   moveFiles,
   planFileMoves,
   takeBack,
@@ -18,6 +17,7 @@ import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
 import { type IncomingFiles, writeIncomingFiles } from './incoming-files.js';
 import { type IndexLock, lockIndex } from './index-lock.js';
 import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
+import { keepLateWords } from './late-words.js';
 import {
   abandonMoveFolder,
   createMoveFolder,
@@ -110,21 +110,20 @@ async function moveUnderLock(
       throw new ChangedMeanwhileError('branch', branch);
     }
     const moves = planFileMoves(repoRoot, folder.files, incoming.entries);
-    const seen = markFiles(moves);
     await assertFilesUnchanged(indexes, incoming);
     const { recoveryRef = '' } = move;
     await writeJournal(folder, { branch, from, to, recoveryRef, entries: moves.entries });
     if (recoveryRef !== '') await keepRecovery(repoRoot, recoveryRef, files.from, gitRunner);
     try {
-      await moveFiles(moves, seen);
+      await moveFiles(moves);
       await keepIgnored(indexes.next, ignored);
-      assertUndisturbed(moves, seen);
+      assertUndisturbed(moves);
       await advanceBranch(move);
-      // Who opened an old file before may need a while to write to it.
-      assertUndisturbed(moves, seen);
       await lock.install();
     } catch (error) {
       await undoMove(move, moves, error);
+    } finally {
+      await keepLateWords(moves, files.from);
     }
   });
 }

@@ -36,7 +36,8 @@ let c;
 `;
 
 test('a reader sees what is unpublished, and on demand what is gone', async () => {
-  const { page, write, git } = await openWorkbench({ files: { 'README.md': COMMITTED } });
+  const files = { 'README.md': COMMITTED, 'b.md': 'One.\n\nGone.\n\nThree.\n' };
+  const { page, write, git } = await openWorkbench({ files });
   await write('README.md', WRITTEN);
   await page.waitForSelector('.document-change-content');
   const marked = () =>
@@ -90,4 +91,12 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
   await expect.poll(marked).toHaveLength(4);
   await git('commit', '--quiet', '--all', '--message', 'By an agent');
   await expect.poll(marked, { timeout: 10_000 }).toEqual([]);
+
+  // The text that is gone stood before a blank line.
+  await write('b.md', 'One!\n\nThree.\n');
+  await page.click('[data-tree-path="b.md"]');
+  await expect.poll(marked).toEqual([
+    ['DIV', 'One!', 'modified'],
+    ['DIV', 'Three.', 'modified'],
+  ]);
 });

@@ -83,7 +83,9 @@ test('line numbers stand beside their lines, whatever the heights become', async
     files: {
       'README.md': `- one ![A](a.svg)\n- two\n\n| Name |\n| --- |\n${people}\n`,
       'a.svg': PICTURE,
+      'long.md': `${'\n'.repeat(2000)}A text\nof two lines.\n`,
     },
+    context: { viewport: { width: 720, height: 900 } },
   });
   const number = (line: number) => page.locator(`[data-source-line="${line}"]`);
   const distanceFromNumber = async (text: string, line: number) => {
@@ -100,6 +102,12 @@ test('line numbers stand beside their lines, whatever the heights become', async
   await expect.poll(() => distanceFromNumber('Person 11', 17)).toBeLessThan(12);
   await expect.poll(() => distanceFromNumber('Person 110', 116)).toBeLessThan(12);
   await expect.poll(() => number(6).isVisible()).toBe(false);
+
+  // A long number is whole in a narrow window, too.
+  await page.click('[data-tree-path="long.md"]');
+  const place = await page.getByText('2001–2002').boundingBox();
+  const pane = await page.locator('#document-content').boundingBox();
+  expect(place?.x).toBeGreaterThanOrEqual(pane?.x ?? NaN);
 });
 
 test('the keyboard goes on from where the reader is', async () => {

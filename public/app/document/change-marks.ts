@@ -5,6 +5,7 @@ import {
   type DocumentChangeModel,
   emptyDocumentChangeModel,
 } from '../../document-changes.js';
+import { sortedLines } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -31,14 +32,35 @@ const LINE_ATTRIBUTES = [
   'data-source-table-line',
 ];
 
+const LINES_OF_BLOCK =
+  /data-source-start="(\d+)" data-source-end="(\d+)"(?: data-source-lines="([^"]*)")?/g;
+
+/**
+ * Lines that are gone are told by the line after them. Where that has no number, as a blank one, the
+ * next one does it.
+ */
+function withNumberedLines(model: DocumentChangeModel, html: string): DocumentChangeModel {
+  if (model.lineDeletions.length === 0) return model;
+  const numbered = [...html.matchAll(LINES_OF_BLOCK)].flatMap(
+    ([, sourceStart, sourceEnd, sourceLines]) =>
+      lineRanges({ sourceStart, sourceEnd, sourceLines }),
+  );
+  const markedLines = model.lineDeletions.flatMap(({ beforeLine }) => {
+    const next = numbered.find(({ end }) => end >= beforeLine);
+    return next ? Math.max(next.start, beforeLine) : [];
+  });
+  return { ...model, changedLines: sortedLines([...model.changedLines, ...markedLines]) };
+}
+
 export function documentChangeModelForDocument(documentData: DocumentPayload): DocumentChangeModel {
   if (documentData.kind !== 'markdown') return emptyDocumentChangeModel();
-  const { source, changeBaselineAvailable, changeBaselineSource } = documentData;
+  const { source, html, changeBaselineAvailable, changeBaselineSource } = documentData;
   if (source === undefined || !changeBaselineAvailable) return emptyDocumentChangeModel();
-  return createDocumentChangeModel({
+  const model = createDocumentChangeModel({
     baselineSource: changeBaselineSource ?? '',
     currentSource: source,
   });
+  return withNumberedLines(model, html);
 }
 
 /** Draws all marks anew, for another text or after a switch of the deletions. */
@@ -116,7 +138,7 @@ export function markPreviewDocumentChanges(root: HTMLElement): void {
   for (const block of sourceBlocks(root)) {
     const { sourceStart, sourceEnd } = block.dataset;
     if (Number(sourceEnd) < first || Number(sourceStart) > last) continue;
-    for (const range of lineRanges(block)) {
+    for (const range of lineRanges(block.dataset)) {
       const lines = changedLinesWithin(changes, range);
       const kind = documentChangeKindForRange(changes, lines);
       for (const line of lines)

@@ -13,6 +13,7 @@ import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showGradually } from './gradual-layout.js';
+import { fitGutterTo } from './gutter.js';
 import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
@@ -37,6 +38,7 @@ function renderMarkdownDocument(
     documentContent.replaceChildren(createElement('p', 'empty-message', {}, [t('document.empty')]));
     return;
   }
+  fitGutterTo(documentData.sourceLines);
   const mayRunFromRight = RIGHT_TO_LEFT_TEXT.test(documentData.html);
   const enhance = (root: HTMLElement) => {
     if (mayRunFromRight) letTextDecideDirection(root);

@@ -20,7 +20,7 @@ export function renderPreviewDeletedChanges({
   lineDeletions,
 }: DocumentChangeModel): void {
   const lines = sourceBlocks(documentContent).flatMap((block) =>
-    lineRanges(block).map((range): BlockLines => ({ block, ...range })),
+    lineRanges(block.dataset).map((range): BlockLines => ({ block, ...range })),
   );
   renderPreviewInlineDeletions(inlineDeletions, lines);
   for (const deletion of lineDeletions) {

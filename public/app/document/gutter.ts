@@ -1,5 +1,5 @@
 import { MARKDOWN_MESSAGES } from '../../../src/content/markdown/messages.js';
-import type { SourceLineRange } from '../../../src/types/source-lines.js';
+import type { SourceLine, SourceLineRange } from '../../../src/types/source-lines.js';
 import { gutterMarkup, lineGutter } from '../../../src/content/markdown/source-block.js';
 import { createTranslator } from '../../i18n.js';
 import { type GutterButtonRect, lineFromGutterPoint } from '../../line-selection.js';
@@ -20,13 +20,22 @@ const ANCHOR_ATTRIBUTES = new Map([
 const OUT_OF_SIGHT = 'is-out-of-sight';
 
 /** The lines that a block numbers, one button for each of them or for several. */
-export function lineRanges({ dataset }: HTMLElement): SourceLineRange[] {
-  const { sourceStart, sourceEnd, sourceLines } = dataset;
+export function lineRanges({
+  sourceStart,
+  sourceEnd,
+  sourceLines,
+}: DOMStringMap): SourceLineRange[] {
   const ranges = (sourceLines ?? `${sourceStart}-${sourceEnd}`).split(' ').filter(Boolean);
   return ranges.map((range) => {
     const [start = 0, end = start] = range.split('-').map(Number);
     return { start, end };
   });
+}
+
+/** Makes the column of the numbers as wide as a document needs it. */
+export function fitGutterTo({ length }: readonly SourceLine[]): void {
+  const { style } = document.documentElement;
+  style.setProperty('--source-line-digits', String(String(length).length));
 }
 
 /** Gives blocks the line numbers that the server leaves out, a third of a document's markup. */
@@ -38,7 +47,9 @@ export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
   // The browser reads them in a fraction of the time that it takes for one after the other.
   const template = document.createElement('template');
   template.innerHTML = unnumbered
-    .map((block) => lineGutter(lineRanges(block), block.dataset['sourceLineLayout'] ?? '', markup))
+    .map((block) =>
+      lineGutter(lineRanges(block.dataset), block.dataset['sourceLineLayout'] ?? '', markup),
+    )
     .join('');
   markChangedButtons(lineChanges(state.documentChangeModel), gutterButtons(template.content));
   for (const [index, gutter] of [...template.content.children].entries()) {

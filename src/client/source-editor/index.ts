@@ -27,6 +27,7 @@ import { selectedCellsAreCopied } from './live-table-copy.js';
 import { tableRowsInSight } from './live-table-rows.js';
 import { markersAreKept } from './marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
+import { starsStandBesideLetters } from './marks-beside-letters.js';
 import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
 import { copiedItemsAreWhole } from './pasted-items.js';
@@ -143,6 +144,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           markersAreKept,
           linesBeginWithWords,
           hiddenMarksAreNoPlaces,
+          starsStandBesideLetters,
           marksStayWhole,
           marksGoAroundWords,
           selectedLinesAreWhole,

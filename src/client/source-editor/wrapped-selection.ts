@@ -1,5 +1,6 @@
 import { EditorSelection } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { markableWords } from './marks-beside-letters.js';
 import { whatStandsAt } from './text-structure.js';
 
 /** Typed twice, a star makes words bold. */
@@ -18,12 +19,9 @@ export const marksGoAroundWords = EditorView.inputHandler.of((view, from, to, ma
   );
   if (!isWords) return false;
   const change = state.changeByRange((range) => {
-    const text = state.sliceDoc(range.from, range.to);
-    // Beside a blank a mark means nothing.
-    const start = range.from + text.search(/\S/);
-    const end = start + text.trim().length;
-    const changes = [start, end].map((at) => ({ from: at, insert: mark }));
-    return { changes, range: EditorSelection.range(start + 1, end + 1) };
+    const words = markableWords(state, range);
+    const changes = [words.from, words.to].map((place) => ({ from: place, insert: mark }));
+    return { changes, range: EditorSelection.range(words.from + 1, words.to + 1) };
   });
   view.dispatch(change, { scrollIntoView: true, userEvent: 'input.type' });
   return true;

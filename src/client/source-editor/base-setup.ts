@@ -1,4 +1,4 @@
-import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
+import { closeBrackets, closeBracketsKeymap, insertBracket } from '@codemirror/autocomplete';
 import {
   defaultKeymap,
   historyKeymap,
@@ -7,7 +7,7 @@ import {
 } from '@codemirror/commands';
 import { bracketMatching, indentOnInput } from '@codemirror/language';
 import { highlightSelectionMatches } from '@codemirror/search';
-import { EditorState, type Extension, type StateCommand } from '@codemirror/state';
+import { EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
 import {
   type Command,
   crosshairCursor,
@@ -23,6 +23,7 @@ import {
   rectangularSelection,
 } from '@codemirror/view';
 import { markdownSyntax } from './markdown-syntax.js';
+import { isProse } from './text-structure.js';
 import { undoHistory } from './undo-history.js';
 
 /** Whoever writes elsewhere too takes these for italic and underlined, and would lose text to them. */
@@ -52,6 +53,18 @@ const closingBrackets = EditorState.languageData.of(({ selection }) => [
   { closeBrackets: { brackets: selection.main.empty ? BRACKETS : [...BRACKETS, "'", '"'] } },
 ]);
 
+/** Selects the other half of a bracket that has just closed by itself, so that Enter takes its place. */
+const selectClosedHalf: Command = (view) => {
+  const { state } = view;
+  const { empty, head } = state.selection.main;
+  const pair = state.sliceDoc(head - 1, head + 1);
+  if (!empty || !/^(?:\(\)|\[\]|\{\})$/.test(pair) || !isProse(state, head)) return false;
+  // Typed now, it would only be passed by.
+  const passing = insertBracket(state, pair.slice(1));
+  if (passing) view.dispatch({ selection: { anchor: head, head: head + 1 } });
+  return false;
+};
+
 /** A plain text editor for Markdown. */
 export const baseSetup: Extension = [
   highlightSpecialChars(),
@@ -69,6 +82,7 @@ export const baseSetup: Extension = [
   crosshairCursor(),
   highlightActiveLine(),
   highlightSelectionMatches(),
+  Prec.highest(keymap.of([{ key: 'Enter', run: selectClosedHalf }])),
   keymap.of([...closeBracketsKeymap, ...commentKeys, ...usualKeys]),
   markdownSyntax,
   EditorView.lineWrapping,

@@ -172,6 +172,18 @@ test('keys that have another meaning elsewhere lose no text, and only brackets c
   expect(editor.getValue()).toBe('get \'em ("now."!)');
 });
 
+test.each([
+  ['source', 'It rained :-({Enter}So', 'It rained :-(\nSo'],
+  ['live', '- It rained :-({Enter}So', '- It rained :-(\n- So'],
+  ['live', 'see (it{Enter}', 'see (it\n)'],
+  ['source', '```{Enter}f({Enter}', '```\nf(\n\n)'],
+])('in %s mode %s leaves no lone bracket', async (mode, keys, text) => {
+  const { editor } = await openEditor('', { mode });
+  editor.focus();
+  await userEvent.keyboard(keys.replaceAll('[', '[['));
+  expect(editor.getValue()).toBe(text);
+});
+
 test('knows the focus of everything inside it', async () => {
   const told: boolean[] = [];
   const { editor, view } = await openEditor('text', {

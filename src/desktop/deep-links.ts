@@ -70,8 +70,12 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
 }
 
 /** Takes what the system hands over while the app runs, or before it can open anything. */
-function receiveDesktopRequest(request: DesktopOpenRequest): void {
+function receiveDesktopRequest(request: DesktopOpenRequest, args: readonly string[]): void {
   const { isDesktopReady } = state;
+  if (state.isQuitting) {
+    state.nextStart = args;
+    return;
+  }
   // Also for who is asked something first: the questions lie over the window.
   focusMainWindow();
   switch (desktopSecondInstanceAction({ isDesktopReady, request })) {
@@ -87,11 +91,12 @@ function receiveDesktopRequest(request: DesktopOpenRequest): void {
 }
 
 export function handleSecondInstance(argv: readonly string[], folder: string): void {
-  receiveDesktopRequest(parseDesktopArgs(argv.slice(1), { folder }));
+  const args = argv.slice(1);
+  receiveDesktopRequest(parseDesktopArgs(args, { folder }), args);
 }
 
 export function handleOpenUrl(url: string): void {
-  receiveDesktopRequest(parseDesktopArgs([url]));
+  receiveDesktopRequest(parseDesktopArgs([url]), [url]);
 }
 
 /** Opens what came while the app was still starting. */

@@ -47,6 +47,11 @@ export async function quitAfterClosingServer(): Promise<void> {
         state.isEverythingClosed = true;
       },
       () => state.updateController?.installPendingUpdateOnQuit(),
+      // An update starts the app by itself.
+      () =>
+        state.nextStart &&
+        !state.updateController?.hasPendingUpdateOnQuit() &&
+        shell.relaunch?.(state.nextStart),
     ],
     (code) => shell.exit(code),
   );

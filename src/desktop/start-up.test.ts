@@ -48,13 +48,16 @@ test('closing the window saves its place, then closes the server, once', async (
   const close = vi.fn(async () => {
     // The user is impatient; the server still writes.
     shell.quit();
+    shell.tell('second-instance', ['corvane', '--repo', '/notes'], '/');
     expect(operations(shell)).not.toContain('exit');
   });
   pretendOpenRepository('/notes', { close });
   expect(window?.close()).toBe(false);
   await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   expect(close).toHaveBeenCalledOnce();
-  expect(operations(shell).slice(-3)).toEqual(['window.destroy', 'quit', 'exit']);
+  // That start has ended at the lock, and nobody else would bring the app.
+  expect(shell.calls).toContainEqual(['relaunch', ['--repo', '/notes']]);
+  expect(operations(shell).slice(-4)).toEqual(['window.destroy', 'quit', 'relaunch', 'exit']);
   expect(JSON.parse(await readFile(desktopConfigPath(userDataDir), 'utf8'))).toMatchObject({
     repoRoot: '/notes',
     windowState: { bounds: { width: 1280, height: 860 } },

@@ -67,6 +67,8 @@ export interface DesktopState {
   pendingDesktopOpenRequest: DesktopOpenRequest | null;
   /** Never cleared again. */
   isQuitting: boolean;
+  /** The arguments of a start that came after that: it found the lock held, and has ended. */
+  nextStart: readonly string[] | null;
   /** The quit has no steps left that could lose something: the process may end at any time. */
   isEverythingClosed: boolean;
 
@@ -105,6 +107,7 @@ export function beginState(shell: Shell): void {
     isDesktopReady: false,
     pendingDesktopOpenRequest: null,
     isQuitting: false,
+    nextStart: null,
     isEverythingClosed: false,
     updateController: null,
     updateCheckScheduler: null,

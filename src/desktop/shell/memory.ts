@@ -171,6 +171,7 @@ export function createMemoryShell({
       if (mayQuit()) note('exit', 0);
     },
     exit: (code) => note('exit', code),
+    relaunch: (args) => note('relaunch', args),
     onQuit: (decide) => void (mayQuit = decide),
 
     screens: () => answers.screens(),

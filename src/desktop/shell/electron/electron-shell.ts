@@ -104,6 +104,7 @@ export function createElectronShell(): Shell {
     on,
     quit: () => app.quit(),
     exit: (code) => app.exit(code),
+    relaunch: (args) => app.relaunch({ args: [...args] }),
     onQuit: (mayQuit) =>
       void app.on('before-quit', (event) => {
         if (!mayQuit()) event.preventDefault();

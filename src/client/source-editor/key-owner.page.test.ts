@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openEditor } from './testing/editor-page.js';
+import { openEditor, pressKeys } from './testing/editor-page.js';
 
 const IMAGE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
 
@@ -32,3 +32,18 @@ test.each([
     expect(editor.getValue()).toBe(text.replace('first', 'first!'));
   },
 );
+
+test.each([
+  ['a selected line', '- ^first\n\n', '{Shift>}{End}{/Shift}'],
+  ['a line break that was just made', 'fir^st\n\n', '{Enter}'],
+])('keys after a press on an image do nothing to %s', async (_name, text, before) => {
+  const page = await openEditor('');
+  const image = `<img src="${IMAGE}" width="80" height="40">`;
+  await pressKeys(page, `${text}${image}`, before);
+  const written = page.editor.getValue();
+  const pressed = page.view.dom.querySelector('.cm-live-block-preview img');
+  if (pressed) await userEvent.click(pressed);
+  page.editor.focus();
+  await userEvent.keyboard('x{Enter}{Backspace}');
+  expect(page.editor.getValue()).toBe(written);
+});

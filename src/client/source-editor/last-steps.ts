@@ -6,6 +6,7 @@ import {
   Transaction,
 } from '@codemirror/state';
 import { joinedLines } from './joined-lines.js';
+import { areKeysForText } from './key-owner.js';
 
 /** What Enter and Backspace did before words, while nothing else has happened. */
 interface Step {
@@ -49,7 +50,7 @@ export const goOnBackward: StateCommand = ({ state, dispatch }) => {
   const step = state.field(lastSteps, false)?.at(-1);
   const { head } = state.selection.main;
   const isBeforeWords = state.sliceDoc(head, state.doc.lineAt(head).to).trim() !== '';
-  if (!step || state.readOnly || !isBeforeWords) return false;
+  if (!step || state.readOnly || !isBeforeWords || !areKeysForText(state)) return false;
   const { inverted, cursor } = step;
   const before = state.update({ changes: inverted, selection: { anchor: cursor }, filter: false });
   const { doc } = before.state;

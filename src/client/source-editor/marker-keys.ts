@@ -1,4 +1,4 @@
-import { type Extension, Prec, type StateCommand } from '@codemirror/state';
+import { type EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
@@ -10,11 +10,17 @@ import { isHeading, whatStandsAt, withBlanks } from './text-structure.js';
 
 const moveOut = moveItem('outdent');
 
+/** Whether a key may change the text at the one place where the cursor or a selection is. */
+const isAtOnePlace = ({ readOnly, selection }: EditorState): boolean =>
+  !readOnly && selection.ranges.length === 1;
+
 /** Lets a command write in the place of what is selected, as one change. */
 function overSelection(command: StateCommand): StateCommand {
   return ({ state, dispatch }) => {
+    if (!isAtOnePlace(state)) return false;
     if (state.selection.main.empty) return command({ state, dispatch });
     const emptied = state.update(state.replaceSelection(''), { userEvent: 'input' });
+    if (!emptied.docChanged) return false;
     return command({
       state: emptied.state,
       dispatch: ({ changes, newSelection: selection }) =>
@@ -54,8 +60,8 @@ export const enterAtMarker: StateCommand = overSelection((target) => {
 /** Shift+Enter goes on in the same block, and is published as a line break. */
 export const lineWithin: StateCommand = (target) => {
   const { state, dispatch } = target;
-  const { ranges, main } = state.selection;
-  if (state.readOnly || ranges.length > 1) return false;
+  if (!isAtOnePlace(state)) return false;
+  const { main } = state.selection;
   const { markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
   const isInHeading = markers.some(({ block }) => isHeading(block));
   if (isLiteral || isInHeading) return enterAtMarker(target);
@@ -75,10 +81,10 @@ export const lineWithin: StateCommand = (target) => {
 /** Backspace before the words of a line takes its marker away, or joins them to those above. */
 export const backspaceAtMarker: StateCommand = (target) => {
   const { state, dispatch } = target;
-  const { ranges, main } = state.selection;
+  const { main } = state.selection;
+  if (!isAtOnePlace(state) || !main.empty) return false;
   const place = whatStandsAt(state, main.head);
-  if (state.readOnly || ranges.length > 1 || !main.empty || main.head !== place.wordsFrom)
-    return false;
+  if (main.head !== place.wordsFrom) return false;
   const marked = markedPlace(state);
   if (marked?.isEmpty && marked.isNested) return moveOut(target);
   const joined = joinedAbove(state, place);
@@ -91,10 +97,10 @@ export const backspaceAtMarker: StateCommand = (target) => {
 
 /** Delete at the end of a line brings up the words of the next one, and not its marker. */
 export const deleteBeforeMarker: StateCommand = ({ state, dispatch }) => {
-  const { ranges, main } = state.selection;
+  const { main } = state.selection;
   const line = state.doc.lineAt(main.head);
   const isBehindWords = /^(?: {2,})?$/.test(state.sliceDoc(main.head, line.to));
-  if (state.readOnly || ranges.length > 1 || !main.empty || !isBehindWords) return false;
+  if (!isAtOnePlace(state) || !main.empty || !isBehindWords) return false;
   const change = joinedLines(state, line);
   if (change) dispatch(state.update(change, { userEvent: 'delete.forward' }));
   return change !== null;

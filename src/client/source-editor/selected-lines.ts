@@ -2,7 +2,7 @@ import { EditorState, type Extension, Prec, Transaction } from '@codemirror/stat
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { replacementsOf } from './editing-aids.js';
-import { changesWords, isWritingKey } from './key-owner.js';
+import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { previewsAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
@@ -13,7 +13,7 @@ import { whatStandsAt } from './text-structure.js';
 function selectWordsOfLines(view: EditorView): void {
   const { state } = view;
   const { from, to, empty } = state.selection.main;
-  if (empty) return;
+  if (empty || !areKeysForText(state)) return;
   const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
   const isWhole = from <= first.wordsFrom && to === below.line.from;
   if (!isWhole || first.isLiteral || (to === below.wordsFrom && to < below.line.to)) return;

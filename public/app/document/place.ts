@@ -26,6 +26,7 @@ function holdPlace(place: Place): void {
   layOutFor(place);
   let waiting = latePartsIn(documentContent).filter(isWaiting);
   state.heldPlace = place;
+  state.lastPlace = place;
   // The browser would move along with what grows.
   documentContent.style.overflowAnchor = 'none';
   const hold = () => {
@@ -87,12 +88,19 @@ export function showEnd(): void {
   showScrollTop(BEYOND_THE_END);
 }
 
+function isStillAt({ element, distance }: Place): boolean {
+  return element.isConnected && Math.abs(distanceFromTop(element) - distance) < 1;
+}
+
 /** Who is at the very top stays there, and who writes at the end goes on seeing the end. */
 function placeOfReader(): Place {
   const { scrollTop, clientHeight, scrollHeight } = documentContent;
   if (scrollTop === 0) return placeAt(0);
   const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
   if (isAtEnd && state.mode === 'source') return placeAt(BEYOND_THE_END);
+  // Parts of a pixel would add up while a file is written again and again.
+  const { lastPlace } = state;
+  if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
   const element = firstElementInSight();
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
 }

@@ -53,6 +53,8 @@ export interface DocumentState {
   selectionPopoverFrame: number | null;
   /** Where the document is kept while it still grows. */
   heldPlace: Place | null;
+  /** Where it was kept last. */
+  lastPlace: Place | null;
   /** What the reader was last led to: Tab goes on from there. */
   tabStart: ChildNode | null;
   /** As typed; it stays when the find bar closes. */
@@ -91,6 +93,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     layoutFrame: null,
     selectionPopoverFrame: null,
     heldPlace: null,
+    lastPlace: null,
     tabStart: null,
     documentSearchQuery: '',
     documentSearchMatches: [],

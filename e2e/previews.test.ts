@@ -53,7 +53,7 @@ test('every kind of file shows what is in it', async () => {
 });
 
 test('a long table goes on as far as the reader scrolls, and is found there again', async () => {
-  const rows = Array.from({ length: 1200 }, (_, index) => `row ${index}\n`);
+  const rows = Array.from({ length: 6000 }, (_, index) => `row ${index}\n`);
   const { page } = await openWorkbench({
     files: {
       'README.md': '# Team notes\n',
@@ -68,7 +68,7 @@ test('a long table goes on as far as the reader scrolls, and is found there agai
       await content.evaluate((element) => element.scrollTo(0, element.scrollHeight));
       return page.locator('td').count();
     })
-    .toBe(1200);
+    .toBe(6000);
   const place = await content.evaluate(({ scrollTop }) => scrollTop);
   await page.click('[data-tree-path="README.md"]');
   await page.waitForSelector('#document-content h1');

@@ -80,7 +80,7 @@ const DETAIL_HEADER = /口径|路径|说明|备注|描述|来源|依据|公式|�
 const DETAIL_VALUE = /(?:^|[ \u3000])=|源表|合并表|口径|路径|快照/;
 
 /** How wide a text looks: an ASCII character takes little more than half of a Chinese one. */
-function visualLength(text: string): number {
+export function visualLength(text: string): number {
   let length = 0;
   for (const character of text) length += character <= '\u007f' ? 0.58 : 1;
   return length;

@@ -2,10 +2,10 @@
 // to them.
 import { elements } from '../../core/elements.js';
 
-/** In cells of a table. */
+/** In elements. */
 const BATCH_SIZE = 5000;
-/** A short row, or a line of a tree, costs about as much as this many. */
-const LEAST_CELLS = 10;
+/** Each line of a tree counts for as many. */
+const LEAST_SIZE = 10;
 
 /** What makes the rest of an element's content. */
 const makers = new WeakMap<Element, () => void>();
@@ -39,10 +39,10 @@ export function fillAsNeeded(
   let filled = 0;
   const addBatch = (size = BATCH_SIZE) => {
     end.disconnect();
-    for (let cells = 0; filled < count && cells < size; filled += 1) {
+    for (let added = 0; filled < count && added < size; filled += 1) {
       const element = make(filled);
       list.append(element);
-      cells += Math.max(LEAST_CELLS, element.childElementCount);
+      added += Math.max(LEAST_SIZE, element.querySelectorAll('*').length);
     }
     const isUnfinished = filled < count;
     list.classList.toggle('is-unfinished', isUnfinished);

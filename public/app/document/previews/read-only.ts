@@ -1,4 +1,3 @@
-import { parseDelimitedRecords } from '../../../../src/content/delimited-data.js';
 import type {
   MarkdownDocumentPayload,
   OtherFilePayload,
@@ -10,10 +9,10 @@ import { createElement } from '../../core/create-element.js';
 import { apiUrl } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
+import { csvPreview } from './csv-table.js';
 import { formatBytes } from './format-bytes.js';
 import { jsonTreeNode } from './json-tree.js';
-import { fillAsNeeded } from './late-content.js';
-import { externalFileMessage, readonlyMessage } from './messages.js';
+import { externalFileMessage } from './messages.js';
 import { ndjsonPreviewElement } from './ndjson-records.js';
 
 type ReadonlyFilePayload = Exclude<TextFilePayload | OtherFilePayload, MarkdownDocumentPayload>;
@@ -53,27 +52,6 @@ function closedFileMessage(file: OtherFilePayload): HTMLElement {
     t('readonly.unsupportedTitle'),
     t('readonly.unsupportedDetail', values),
   );
-}
-
-function csvPreview(text: string): HTMLElement {
-  const [header, ...rows] = parseDelimitedRecords(text, ',', { lenient: true });
-  if (!header) return readonlyMessage(t('csv.emptyTitle'), t('csv.emptyDetail'));
-  const row = (cells: readonly string[], tag: 'th' | 'td') =>
-    createElement(
-      'tr',
-      '',
-      {},
-      cells.map((cell) => createElement(tag, '', {}, [cell])),
-    );
-  const body = createElement('tbody');
-  fillAsNeeded(body, rows.length, (index) => row(rows[index] ?? [], 'td'));
-  const table = createElement('table', '', {}, [
-    createElement('thead', '', {}, [row(header, 'th')]),
-    body,
-  ]);
-  return createElement('section', 'file-preview-table', {}, [
-    createElement('div', 'table-scroll', {}, [table]),
-  ]);
 }
 
 function codePreview(text: string, language: string, notice = ''): HTMLElement {

@@ -9,7 +9,7 @@ import {
 import { runInPage } from './run-in-page.js';
 import { closeActiveServer } from './server.js';
 import { desktopHomeHtml, homeCheckHtml, type HomePageCheck, htmlDataUrl } from './start-pages.js';
-import { type DesktopServerHandle, liveMainWindow, state } from './state.js';
+import { type DesktopServerHandle, isWorkbenchActive, liveMainWindow, state } from './state.js';
 import { APP_NAME, desktopLanguage } from './text.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
 import { ensureMainWindow } from './window.js';
@@ -77,7 +77,7 @@ async function loadDesktopHomePage(openBehind: DesktopServerHandle | null): Prom
 
 /** Shows a home page in the language that is chosen now; answers whether there was one. */
 export async function reloadDesktopHomeForLanguage(): Promise<boolean> {
-  if (!liveMainWindow() || state.activeServer || state.isRepositoryTransitioning) return false;
-  await loadDesktopHomePage(null);
+  if (!liveMainWindow() || isWorkbenchActive() || state.isRepositoryTransitioning) return false;
+  await loadDesktopHomePage(state.activeServer);
   return true;
 }

@@ -72,13 +72,18 @@ test('an unknown repository is asked for until the right folder comes', async ()
   expect(shownPage()).toContain('file=README.md');
 });
 
-test('without Git nobody is asked for a repository that the app knows', async () => {
+test('without Git the home page says so, until its user comes back with it', async () => {
   const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
-  const { asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  const comeBack = () => shell.createdWindows[0]?.change({}, 'focus');
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.stubEnv('PATH', folder);
   await openDesktopRequest(parseDesktopArgs([LINK]));
-  vi.unstubAllEnvs();
+  // Nobody is asked for a repository that the app knows.
   expect(asked).toEqual([]);
   expect(shownPage()).toContain('Corvane cannot find the local Git command.');
+  vi.unstubAllEnvs();
+  comeBack();
+  await expect.poll(shownPage).toContain('Environment ready');
+  expect(shownPage()).not.toContain('cannot find');
 });

@@ -8,7 +8,13 @@ import {
 } from './main-localization.js';
 import { runInPage } from './run-in-page.js';
 import { closeActiveServer } from './server.js';
-import { desktopHomeHtml, homeCheckHtml, type HomePageCheck, htmlDataUrl } from './start-pages.js';
+import {
+  desktopHomeHtml,
+  hasGit,
+  homeCheckHtml,
+  type HomePageCheck,
+  htmlDataUrl,
+} from './start-pages.js';
 import { type DesktopServerHandle, isWorkbenchActive, liveMainWindow, state } from './state.js';
 import { APP_NAME, desktopLanguage } from './text.js';
 import { hideRepositoryTransitionView, setRepositoryTransitioning } from './transition-view.js';
@@ -56,8 +62,10 @@ async function loadDesktopHomePage(openBehind: DesktopServerHandle | null): Prom
     message: translate('home.preparingChecks'),
     isPending: true,
   };
+  const checks = await gitChecks({ language });
+  state.isGitMissing = !hasGit(checks);
   const html = desktopHomeHtml({
-    checks: [...(await gitChecks({ language })), pendingCheck],
+    checks: [...checks, pendingCheck],
     errorMessage: localizeDesktopHomeError(currentHomeErrorState, preferences, { app: shell }),
     openRepository: openBehind?.repoName ?? '',
     preferences,
@@ -80,4 +88,11 @@ export async function reloadDesktopHomeForLanguage(): Promise<boolean> {
   if (!liveMainWindow() || isWorkbenchActive() || state.isRepositoryTransitioning) return false;
   await loadDesktopHomePage(state.activeServer);
   return true;
+}
+
+/** Who is told to set up Git goes away for that, and comes back to try again. */
+export async function noticeGit(): Promise<void> {
+  if (!state.isGitMissing || !hasGit(await gitChecks())) return;
+  state.currentHomeErrorState = null;
+  await reloadDesktopHomeForLanguage();
 }

@@ -139,6 +139,11 @@ function checksHtml(checks: readonly HomePageCheck[], translate: Translator): st
   return rows.map((check) => homeCheckHtml(check, translate)).join('\n');
 }
 
+/** Without it no repository can be opened. */
+export function hasGit(checks: readonly Pick<HomePageCheck, 'id' | 'status'>[]): boolean {
+  return checks.some(({ id, status }) => id === 'git-command' && status === 'ok');
+}
+
 function readinessHtml(isReady: boolean, translate: Translator): string {
   const text = (key: string) => escapeText(translate(key));
   if (!isReady) {
@@ -194,7 +199,7 @@ export function desktopHomeHtml({
   const { preferences, systemLanguages = [] } = options;
   const translate = createDesktopTranslator(preferences, { systemLanguages });
   const text = (key: string) => escapeText(translate(key));
-  const isReady = checks.some(({ id, status }) => id === 'git-command' && status === 'ok');
+  const isReady = hasGit(checks);
   const name = appDisplayName(buildInfo);
   const main = `<main class="start">
 <div class="start-lead">

@@ -10,6 +10,7 @@ import {
   openPendingRequest,
 } from './deep-links.js';
 import { errorText } from './error-text.js';
+import { noticeGit } from './home-page.js';
 import { openInitialRepository } from './initial-repository.js';
 import { installMenu } from './menu.js';
 import { guardNavigation } from './navigation.js';
@@ -76,6 +77,7 @@ function equipMainWindow(window: ShellWindow): void {
   installSettingsCenterController(window);
   guardNavigation(window);
   window.page.onLoaded(() => void syncDesktopUpdateStatus());
+  window.on('focus', () => void noticeGit());
 }
 
 async function runReadySequence(): Promise<void> {

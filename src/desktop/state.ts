@@ -60,6 +60,8 @@ export interface DesktopState {
   isRepositoryTransitioning: boolean;
   isRepositoryPanelOpen: boolean;
   currentHomeErrorState: HomeErrorState | null;
+  /** The home page has told the user to set up Git. */
+  isGitMissing: boolean;
 
   /** The first repository was opened, or the home page is shown. */
   isDesktopReady: boolean;
@@ -104,6 +106,7 @@ export function beginState(shell: Shell): void {
     isRepositoryTransitioning: false,
     isRepositoryPanelOpen: false,
     currentHomeErrorState: null,
+    isGitMissing: false,
     isDesktopReady: false,
     pendingDesktopOpenRequest: null,
     isQuitting: false,

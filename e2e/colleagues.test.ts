@@ -154,7 +154,6 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await page.click('.cm-line:has-text("Monday.")');
   await page.keyboard.type('Next ');
   await offer.click();
-  await page.waitForSelector('.cm-editor.cm-focused');
-  expect(await offer.isVisible()).toBe(false);
+  await offer.waitFor({ state: 'hidden' });
   await eventually(agenda).toContain('Next ');
 });

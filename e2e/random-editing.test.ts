@@ -169,10 +169,15 @@ async function placeOfEditing(page: Page): Promise<Place> {
     const selected = previews.find(({ isSelected }) => isSelected);
     const isHidden = (line: number) =>
       previews.some((preview) => preview.first <= line && line <= preview.last);
-    // At its edges a line may be joined with the next one.
+    // At its edges a line may be joined with the next words.
+    const besides = (line: number, step: number) => {
+      let next = line + step;
+      while (next > 1 && next < doc.lines && doc.line(next).text.trim() === '') next += step;
+      return isHidden(next) ? next - step : next;
+    };
     const edited = selected ?? {
-      first: first.number - (from === first.from && !isHidden(first.number - 1) ? 1 : 0),
-      last: last.number + (to === last.to && !isHidden(last.number + 1) ? 1 : 0),
+      first: from === first.from ? besides(first.number, -1) : first.number,
+      last: to === last.to ? besides(last.number, 1) : last.number,
     };
     // What is typed before the frontmatter comes to stand below it.
     const frontmatter = last.number === 1 && /^---\n[^]*?\n---$/m.exec(doc.toString())?.[0];

@@ -28,7 +28,7 @@ describe.each([TABLE, DIAGRAM])('beside the preview of %j', (block) => {
     ['{ArrowRight}', 'a^\n#\nb', isTable ? 'a\n#\n^b' : 'a\n^#\nb'],
     ['{ArrowLeft}', 'a\n#\n^b', isTable ? 'a^\n#\nb' : 'a\n#^\nb'],
     ['{Enter}', 'a^\n#\nb', 'a\n^\n#\nb'],
-    ['x', 'a\n\n#\n^\nb', isTable ? 'a\n\n#\n\nx^\nb' : 'a\n\n#\nx^\nb'],
+    ['x', 'a\n\n#\n^\nb', 'a\n\n#\n\nx^\n\nb'],
     ['{Shift>}{ArrowDown}{/Shift}x', '^a\n#\nb', 'x^b'],
   ])('%s in %j', async (keys, text, expected) => {
     expect(await press(text, block, keys)).toBe(expected);

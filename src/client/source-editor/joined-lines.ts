@@ -84,13 +84,11 @@ export function joinedAbove(state: EditorState, place: Place): TransactionSpec |
   const quote = markers.at(-1)?.block;
   if (line.number === 1 || (quote && (!isQuote(quote) || quote.from >= line.from))) return null;
   const next = state.doc.line(line.number - 1);
-  if (!isGap(next)) return joinedLines(state, next);
+  // Outside of items and quotes the blanks before a text are no more than that.
+  const isIndented = containers.length === 0 && /^\s+\S/.test(line.text);
+  if (!isGap(next)) return isIndented ? null : joinedLines(state, next);
   let above = next;
   while (isGap(above) && above.number > 1) above = state.doc.line(above.number - 1);
-  const words = whatStandsAt(state, above.to);
-  if (containers.length === 0 || words.isLiteral) return null;
-  // Without the gap a text in a quote would belong to the item above.
-  return quote && words.containers.length <= containers.length
-    ? { changes: { from: next.from, to: line.from }, scrollIntoView: true }
-    : joined(state, above, place);
+  const isOther = containers.length === 0 || whatStandsAt(state, above.to).isLiteral;
+  return isOther ? null : joined(state, above, place);
 }

@@ -28,9 +28,14 @@ test.each([
   ['- a\n\n^b', '{Backspace}', '- a^b'],
   ['- a^\n\nb', '{Delete}', '- a^b'],
   ['- a\n\n\n^b', '{Backspace}', '- a\n\n^b'],
+  ['- a\n\n  ^b', '{Backspace}', '- a^b'],
+  ['- a\n\n^  b', '{Delete}', '- a\n\n^  b'],
+  ['- a\n\n  ```\n  ^b\n  ```', '{Backspace}', '- a\n\n  ```\n  ^b\n  ```'],
   ['a^\n\n---', '{Delete}', 'a^\n\n---'],
   ['a^\n\n2. b', '{Delete}', 'a^b'],
-  ['a\n\n^b', '{Backspace}', 'a\n^b'],
+  ['a\n\n^b', '{Backspace}', 'a^b'],
+  ['a\n^\nb', '{Backspace}', 'a^\n\nb'],
+  ['# a\n\n^b', '{Backspace}', '# a\n^b'],
 ])('an empty line that keeps blocks apart stays: %j, %s', async (text, keys, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);
 });

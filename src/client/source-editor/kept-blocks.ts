@@ -9,7 +9,7 @@ import type { TextRange } from '../../types/source-lines.js';
 import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { changesWords } from './key-owner.js';
 import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
-import { gapsOfChanged, isSameWithoutGaps, neighboursOf, publishedWith } from './neighbours.js';
+import { areKept, gapsOfChanged, neighboursOf, publishedWith } from './neighbours.js';
 import { whatStandsAt } from './text-structure.js';
 
 /** The lines that an edit touches, and what it makes of them. */
@@ -27,17 +27,18 @@ function editedLines({ doc }: EditorState, { from, to, insert }: TextReplacement
   return { first, last, before: before.split('\n'), after: after.split('\n') };
 }
 
-/** Whether lines may be joined: all words are published as before, and the lines beside them too. */
-function isJoinable(state: EditorState, { from, to }: TextRange): boolean {
+/** Whether blanks or line breaks may go: all words are published as before, and all blocks stay apart. */
+function isSpare(state: EditorState, { from, to }: TextRange): boolean {
   const { first, last, before, after } = editedLines(state, { from, to, insert: '' });
   const neighbours = neighboursOf(state, first.number, last.number);
   const was = publishedWith(neighbours, before);
   const is = publishedWith(neighbours, after);
   // The joined line is what the upper one was, if that had words.
-  const lost = from > first.from ? neighbours.above.length + before.length - 1 : -1;
-  if (was.blocks[lost] === 'image') return false;
-  const kept = was.blocks.filter((_, line) => line !== lost);
-  return was.words === is.words && isSameWithoutGaps(kept, is.blocks);
+  const isJoined = from > first.from && before.length > after.length;
+  const lost = isJoined ? neighbours.above.length + before.length - 1 : -1;
+  if (was.lines[lost]?.blocks === 'image') return false;
+  const kept = was.lines.filter((_, line) => line !== lost);
+  return was.words === is.words && areKept(kept, is.lines);
 }
 
 /** What stands between the words above a line break and those below it. */
@@ -60,7 +61,7 @@ function joined(state: EditorState, taken: TextRange): TransactionSpec | null {
     return previewsAt(state, anchor).length > 0 ? null : { selection: { anchor } };
   }
   const gap = wholeGap(state, taken);
-  return isJoinable(state, gap) ? { changes: gap, selection: { anchor: gap.from } } : null;
+  return isSpare(state, gap) ? { changes: gap, selection: { anchor: gap.from } } : null;
 }
 
 /** The fences and tags of blocks that an edit reaches into, or out of, with their line breaks. */
@@ -119,22 +120,33 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
   ];
 }
 
+/** What a key means that takes blanks or a line break; null where it takes no more than it may. */
+function meantBy(state: EditorState, taken: TextRange): TransactionSpec | null {
+  const line = state.doc.lineAt(taken.from);
+  const isMargin = /^[\s>]*$/.test(line.text.slice(0, taken.from - line.from));
+  const isInLine = taken.to <= line.to;
+  if ((isInLine && !isMargin) || isSpare(state, taken)) return null;
+  if (!isInLine) return joined(state, taken) ?? {};
+  // Blanks before the words keep these in their item.
+  const isBehind = state.selection.main.head === taken.to && line.from > 0;
+  return (isBehind && joined(state, { from: line.from - 1, to: taken.to })) || {};
+}
+
 /** Whoever deletes or replaces something leaves what stands beside it as it is published. */
 export const blocksAreKept: Extension = EditorState.transactionFilter.of((transaction) => {
   const { startState: state } = transaction;
   if (!changesWords(transaction)) return transaction;
   const [edit, ...others] = replacementsOf(transaction.changes);
-  const taken = edit ? state.sliceDoc(edit.from, edit.to) : '';
-  if (!edit || others.length > 0 || !taken.includes('\n')) return transaction;
+  if (!edit || others.length > 0) return transaction;
 
+  const taken = state.sliceDoc(edit.from, edit.to);
   const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
-  const isLineBreak = state.selection.main.empty && taken.trim() === '' && edit.insert === '';
-  if (!isLineBreak) {
-    const fences = fencesPassed(state, edit);
-    if (fences.length === 0) return withGaps(transaction, edit);
-    return { ...betweenFences(edit, fences), scrollIntoView: true, userEvent };
+  if (state.selection.main.empty && taken.trim() === '' && edit.insert === '') {
+    const meant = meantBy(state, edit);
+    return meant ? { ...meant, scrollIntoView: true, userEvent } : transaction;
   }
-  if (isJoinable(state, edit)) return transaction;
-  const meant = joined(state, edit);
-  return meant ? { ...meant, scrollIntoView: true, userEvent } : [];
+  if (!taken.includes('\n')) return transaction;
+  const fences = fencesPassed(state, edit);
+  if (fences.length === 0) return withGaps(transaction, edit);
+  return { ...betweenFences(edit, fences), scrollIntoView: true, userEvent };
 });

@@ -38,7 +38,7 @@ test('a pressed component is selected, and keys leave the text at the cursor alo
   expect(selected()).toEqual([]);
   expect(page.editor.hasFocus()).toBe(true);
   await userEvent.keyboard('x');
-  expect(page.changes.at(-1)).toContain(`${DECISION}\nx\n`);
+  expect(page.changes.at(-1)).toContain(`${DECISION}\n\nx\n\n`);
 });
 
 test('a control rewrites the tag, and the component stays selected', async () => {

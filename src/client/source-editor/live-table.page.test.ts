@@ -69,7 +69,7 @@ describe('an open cell', () => {
     await userEvent.keyboard('a{Escape}');
     expect([cell(1, 1).textContent, selectedCells(), page.changes]).toEqual(['Ann', [], []]);
     await userEvent.keyboard('Below');
-    expect(page.editor.getValue()).toBe(DOCUMENT.replace('\n\nThe end', '\n\nBelow\nThe end'));
+    expect(page.editor.getValue()).toBe(DOCUMENT.replace('\n\nThe end', '\n\nBelow\n\nThe end'));
   });
 
   test('leaves its keys to an input method', async () => {

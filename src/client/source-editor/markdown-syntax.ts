@@ -7,7 +7,14 @@ import { forceParsing, indentNodeProp, Language, languageDataProp } from '@codem
 import { type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { type Command, keymap } from '@codemirror/view';
 import { styleTags, tags } from '@lezer/highlight';
-import { type MarkdownConfig, parser, Strikethrough, TaskList } from '@lezer/markdown';
+import {
+  type BlockContext,
+  type Line,
+  type MarkdownConfig,
+  parser,
+  Strikethrough,
+  TaskList,
+} from '@lezer/markdown';
 
 const FENCE = '---';
 
@@ -29,6 +36,35 @@ const frontmatter: MarkdownConfig = {
         context.addElement(context.elt('Frontmatter', 0, context.prevLineEnd()));
         return true;
       },
+    },
+  ],
+};
+
+/** A tag whose attributes have lines of their own; its ">" would read as a quote. */
+const TAG_START = /^<[A-Z]\w*[^<>]*$/;
+const TAG_LINE = /^\s*(?:[\w-]+=.*|\/?>\s*)$/;
+
+function startsTag(context: BlockContext, { text, pos }: Line): boolean {
+  return TAG_START.test(text.slice(pos)) && TAG_LINE.test(context.peekLine());
+}
+
+const longTags: MarkdownConfig = {
+  defineNodes: [{ name: 'Tag', block: true }],
+  parseBlock: [
+    {
+      name: 'Tag',
+      before: 'Blockquote',
+      parse(context, line) {
+        if (!startsTag(context, line)) return false;
+        const from = context.lineStart + line.pos;
+        while (TAG_LINE.test(context.peekLine()) && !line.text.trimEnd().endsWith('>')) {
+          context.nextLine();
+        }
+        context.nextLine();
+        context.addElement(context.elt('Tag', from, context.prevLineEnd()));
+        return true;
+      },
+      endLeaf: startsTag,
     },
   ],
 };
@@ -63,6 +99,7 @@ const markdownLanguage = new Language(
     TaskList,
     htmlInText,
     frontmatter,
+    longTags,
     emptyItems,
   ]),
   [],

@@ -24,7 +24,6 @@ test.each([
   ['- a\n\n  b|', '- a\n\n  b\n  |'],
   ['- a\n\n  b\n\n  |', '- a\n\n  b\n- |'],
   ['> a| b', '> a\n> |b'],
-  ['a|  \nb', 'a\n|  \nb'],
   ['## a |b\nc', '## a\n|b\n\nc'],
   ['- [x] a|\n\n- [ ] b', '- [x] a\n\n- [ ] |\n\n- [ ] b'],
   ['9. a|\n   - b\n10. c', '9. a\n10. |\n    - b\n11. c'],
@@ -41,7 +40,6 @@ test.each([
   ['> 1. a |b', '> 1. a  \n>    |b'],
   ['- |a', '- \n  |a'],
   ['|', '\n|'],
-  ['a|  \nb', 'a  \n|  \nb'],
   ['a |b| c', 'a  \n|c'],
   ['- ## a|', '- ## a\n- |'],
   ['## a|', null],
@@ -59,7 +57,7 @@ test.each([
   ['1. a\n   - |b', '1. a\n\n   |b'],
   ['> |a\n> b', '|a\n\n> b'],
   ['> a\n> |b', '> a|b'],
-  ['> a\n>\n> |b', '> a\n> |b'],
+  ['> a\n>\n> |b', '> a|b'],
   ['> - a\n>\n> |b', '> - a|b'],
   ['- a  \n  |b', '- a |b'],
   ['- a\n  - b\n\n  |c', '- a\n  - b|c'],
@@ -67,6 +65,7 @@ test.each([
   ['a\n## |b\nc', 'a\n\n|b\n\nc'],
   ['- a|', null],
   ['a\n|b', null],
+  ['a\n  |b', null],
 ])('Backspace in %j: %j', (text, result) => {
   expect(written(text, backspaceAtMarker)).toBe(result);
 });

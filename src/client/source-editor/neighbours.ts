@@ -1,5 +1,5 @@
 import type { EditorState } from '@codemirror/state';
-import { type PublishedLines, publishedLines } from '../../content/markdown/published-lines.js';
+import { publishedLines } from '../../content/markdown/published-lines.js';
 import { isImageLine } from './live-blocks.js';
 import { sectionAt } from './live-previews.js';
 
@@ -45,33 +45,66 @@ export function neighboursOf(state: EditorState, first: number, last = first): N
   };
 }
 
+interface PublishedLine {
+  /** From the outside in; empty for a gap. */
+  readonly blocks: string;
+  /** Whether the innermost one begins there. */
+  readonly isStart: boolean;
+}
+
 /** How lines are published together with their neighbours. */
 export function publishedWith(
   { above, below }: Neighbours,
   between: readonly string[],
-): PublishedLines {
+): { readonly lines: readonly PublishedLine[]; readonly words: string } {
   // What would take in all that follows takes in the last line.
-  const lines = [...above, ...between, ...below, '', 'end'];
-  const { blocks, words } = publishedLines(lines.join('\n'));
-  const isWord = (line: number) => blocks[line]?.endsWith('paragraph') ?? false;
-  const named = blocks.map((names, line) =>
-    isImageLine(lines[line] ?? '') && !isWord(line - 1) && !isWord(line + 1) ? 'image' : names,
-  );
-  return { blocks: named, words };
+  const texts = [...above, ...between, ...below, '', 'end'];
+  const { blocks, starts, words } = publishedLines(texts.join('\n'));
+  const lines = texts.map((text, line) => {
+    const isStart = starts[line] ?? false;
+    const isAlone = isStart && (!blocks[line + 1] || starts[line + 1]);
+    return { blocks: isAlone && isImageLine(text) ? 'image' : (blocks[line] ?? ''), isStart };
+  });
+  return { lines, words };
 }
 
-/** Whether lines are published in the same blocks, whatever gaps stand between them. */
-export function isSameWithoutGaps(one: readonly string[], other: readonly string[]): boolean {
-  const [names, otherNames] = [one, other].map((blocks) => blocks.filter(Boolean).join());
-  return names === otherNames;
+const withoutGaps = (lines: readonly PublishedLine[]) =>
+  lines.filter(({ blocks }) => blocks !== '');
+
+/** Whether lines are published in the same kinds of blocks, whatever gaps stand between them. */
+export function areSameKinds(
+  one: readonly PublishedLine[],
+  other: readonly PublishedLine[],
+): boolean {
+  const [kinds, otherKinds] = [one, other].map((lines) =>
+    withoutGaps(lines)
+      .map(({ blocks }) => blocks)
+      .join(),
+  );
+  return kinds === otherKinds;
 }
 
-/** How the neighbours alone are published, whatever becomes of the lines between them. */
-function publishedBeside(neighbours: Neighbours, between: readonly string[]): readonly string[] {
-  return publishedWith(neighbours, between).blocks.toSpliced(
-    neighbours.above.length,
-    between.length,
+/** Whether lines are published as before, and none has become part of the block above it. */
+export function areKept(
+  before: readonly PublishedLine[],
+  after: readonly PublishedLine[],
+): boolean {
+  const now = withoutGaps(after);
+  return (
+    areSameKinds(before, after) &&
+    withoutGaps(before).every(({ isStart }, line) => !isStart || now[line]?.isStart)
   );
+}
+
+/** Whether all neighbours are published as before when other lines come between them. */
+export function areNeighboursKept(
+  neighbours: Neighbours,
+  before: readonly string[],
+  after: readonly string[],
+): boolean {
+  const published = (between: readonly string[]) =>
+    publishedWith(neighbours, between).lines.toSpliced(neighbours.above.length, between.length);
+  return areKept(published(before), published(after));
 }
 
 /** Whether lines get an empty one above them, and one below. */
@@ -90,9 +123,9 @@ function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly 
 
 /** The gaps that new lines need so that they, and their neighbours, are published as what they are. */
 export function gapsOfNew(neighbours: Neighbours, lines: readonly string[]): Gaps {
-  const published = (gaps: Gaps) => publishedWith(neighbours, withGaps(lines, gaps)).blocks;
+  const published = (gaps: Gaps) => publishedWith(neighbours, withGaps(lines, gaps)).lines;
   const meant = published([true, true]);
-  return FEWEST_FIRST.find((gaps) => isSameWithoutGaps(published(gaps), meant)) ?? [true, true];
+  return FEWEST_FIRST.find((gaps) => areSameKinds(published(gaps), meant)) ?? [true, true];
 }
 
 /** The gaps that changed lines need so that their neighbours are published as before. */
@@ -101,12 +134,6 @@ export function gapsOfChanged(
   before: readonly string[],
   after: readonly string[],
 ): Gaps {
-  const published = (lines: readonly string[]) => publishedBeside(neighbours, lines);
-  const kept = published(before);
-  return (
-    FEWEST_FIRST.find((gaps) => isSameWithoutGaps(published(withGaps(after, gaps)), kept)) ?? [
-      false,
-      false,
-    ]
-  );
+  const isKept = (gaps: Gaps) => areNeighboursKept(neighbours, before, withGaps(after, gaps));
+  return FEWEST_FIRST.find(isKept) ?? [false, false];
 }

@@ -21,6 +21,9 @@ test.each([
   ['- a\n  ^', 'text', '- a\n  text^'],
   ['^\nBelow', '- a', '- a^\n\nBelow'],
   ['- ^\n- b', 'a', '- a^\n- b'],
+  ['a\n^\nb', 'Text', 'a\n\nText^\n\nb'],
+  ['a^\nb', '{Enter}text', 'a\ntext^\nb'],
+  ['- a\n\n^\n  b', 'text', '- a\n\n  text^\n\n  b'],
   ['a\n^', 'text', 'a\ntext^'],
   ['^\n---', 'Text', 'Text^\n\n---'],
   ['1. a\n\n^\n2. b', 'Text', '1. a\n\nText^\n\n2. b'],
@@ -30,9 +33,13 @@ test.each([
   ['a\n\n---^', 'Text', 'a\n\n---\n\nText^'],
   ['```\na\n```^\nb', 'Text', '```\na\n```\n\nText^\n\nb'],
   ['```\na\n^```', 'b', '```\na\nb^\n```'],
+  ['- a\n\n  ```\n  a\n  ^```', 'b', '- a\n\n  ```\n  a\n  b^\n  ```'],
+  ['<Chart>\n1\n^</Chart>', '2', '<Chart>\n1\n2^\n</Chart>'],
   ['```js^', 'on', '```json^'],
   ['---\na: b\n---^', 'Text', '---\na: b\n---\n\nText^'],
   ['^---\na: b\n---\nb', 'Text', '---\na: b\n---\n\nText^\n\nb'],
+  ['a^\n===\nb', '{Enter}', 'a\n===\n\n^\n\nb'],
+  ['a\n---^', 'Text', 'a\n---\n\nText^'],
   ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
 ])('in %j %s becomes %j', async (text, keys, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);

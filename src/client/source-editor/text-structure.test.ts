@@ -12,6 +12,7 @@ test.each([
   ['Items:\n- |', ['- '], '', ['ListItem']],
   ['a\n---|', [], '---', []],
   ['---\n- a|', [], '- a', []],
+  ['<Chart\n  x="1"\n>|', [], '>', []],
   ['- ~~~\n  > a|', [], '> a', ['ListItem']],
 ])('in %j stand the markers %j before %j, within %j', (text, markers, words, containers) => {
   const state = stateOf(text);

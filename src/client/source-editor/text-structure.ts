@@ -6,7 +6,7 @@ import type { TextRange } from '../../types/source-lines.js';
 /** Longer than a document takes to be read, short enough to wait for. */
 const PARSE_MS = 100;
 
-const LITERAL = new Set(['FencedCode', 'CodeBlock', 'Frontmatter']);
+const LITERAL = new Set(['FencedCode', 'CodeBlock', 'Frontmatter', 'Tag']);
 
 /** What opens a line and is none of its words. */
 export interface Marker extends TextRange {
@@ -25,7 +25,7 @@ export interface Place {
   readonly containers: readonly SyntaxNode[];
   /** All that the line belongs to, from the inside out. */
   readonly around: readonly SyntaxNode[];
-  /** In code and frontmatter Markdown means nothing. */
+  /** In code, frontmatter and the tags of components Markdown means nothing. */
   readonly isLiteral: boolean;
 }
 
@@ -34,6 +34,15 @@ const AHEAD = 2000;
 
 function treeUpTo(state: EditorState, position: number): Tree {
   return ensureSyntaxTree(state, position, PARSE_MS) ?? syntaxTree(state);
+}
+
+/** A stretch of a text with the blanks beside it in its lines. */
+export function withBlanks({ doc }: EditorState, { from, to }: TextRange): TextRange {
+  const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
+  return {
+    from: first.from + first.text.slice(0, from - first.from).trimEnd().length,
+    to: to + last.text.slice(to - last.from).search(/\S|$/),
+  };
 }
 
 export function* withParents(start: SyntaxNode): Generator<SyntaxNode> {
@@ -120,23 +129,6 @@ export function whatStandsAt(state: EditorState, position: number): Place {
     containers,
     around,
     isLiteral: around.some(isLiteral),
-  };
-}
-
-/** Where the words of a line end: what publishes its line break stands behind them. */
-export function wordsEndAt(state: EditorState, position: number): number {
-  const line = state.doc.lineAt(position);
-  const { name, from } = treeAround(state, line).resolveInner(line.to, -1);
-  return name === 'HardBreak' ? from : line.to;
-}
-
-/** A stretch of a text with the blanks beside it in its lines, but for those that publish a line break. */
-export function withBlanks(state: EditorState, { from, to }: TextRange): TextRange {
-  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
-  const blanks = last.text.slice(to - last.from).search(/\S|$/);
-  return {
-    from: first.from + first.text.slice(0, from - first.from).trimEnd().length,
-    to: blanks > 0 ? Math.max(to, Math.min(to + blanks, wordsEndAt(state, to))) : to,
   };
 }
 

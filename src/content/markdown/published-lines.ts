@@ -5,6 +5,8 @@ import { createRenderer } from './renderer.js';
 export interface PublishedLines {
   /** For each line its blocks from the outside in, as "blockquote paragraph"; empty for a gap. */
   readonly blocks: readonly string[];
+  /** Whether the innermost block begins in the line, or goes on there. */
+  readonly starts: readonly boolean[];
   /** All that is published, without blanks. */
   readonly words: string;
 }
@@ -20,6 +22,7 @@ export function publishedLines(source: string): PublishedLines {
   const first = frontMatter.split('\n').length - 1;
   const lines = source.split('\n');
   const blocks = lines.map((_, line): string => (line < first ? 'front_matter' : ''));
+  const starts = lines.map(() => false);
   const open: string[] = [];
   const words: string[] = [];
   parser ??= createRenderer({});
@@ -30,11 +33,15 @@ export function publishedLines(source: string): PublishedLines {
     words.push(content);
     if (type === 'inline' || !map) continue;
     const name = (nesting > 0 ? open : [...open, type]).join(' ');
-    blocks.fill(name, first + map[0], first + map[1]);
+    const [start, end] = [first + map[0], first + map[1]];
+    blocks.fill(name, start, end);
+    starts.fill(false, start, end);
+    starts[start] = true;
   }
   return {
     // Empty lines at the end of a list are part of its last item.
     blocks: blocks.map((names, line) => (isGap(lines[line] ?? '', names) ? '' : names)),
+    starts,
     words: words.join('').replace(/\s+/g, ''),
   };
 }

@@ -1,0 +1,159 @@
+import type { EditorState, Line } from '@codemirror/state';
+import type { TextReplacement } from './editing-aids.js';
+import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
+import {
+  areNeighboursKept,
+  areSameKinds,
+  gapsOfNew,
+  type Neighbours,
+  neighboursOf,
+  publishedWith,
+} from './neighbours.js';
+
+/** What changes above and below a text that is put between the two. */
+export interface Room {
+  readonly above: TextReplacement;
+  readonly below: TextReplacement;
+}
+
+/** What such a line says is open before its first word: it may become an item, a rule or a fence. */
+const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
+
+/** What a word in the same line would break. */
+const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
+
+const UNDERLINE = /^\s*(?:=+|-+)\s*$/;
+
+const insertion = (place: number, insert: string): TextReplacement => ({
+  from: place,
+  to: place,
+  insert,
+});
+
+const isGap = ({ text }: Line): boolean => text.trim() === '';
+
+/** The marks of the quotes that a line stands in, and the blanks before its words. */
+function marginOf({ text }: Line): string {
+  return /^[\s>]*/.exec(text)?.[0] ?? '';
+}
+
+/** A line for a text below a block. */
+function lineBelow({ doc }: EditorState, last: Line): Room {
+  const margin = marginOf(last);
+  const gap = `\n${margin.trimEnd()}`;
+  const isTextBelow = last.to < doc.length && !isGap(doc.line(last.number + 1));
+  return {
+    above: insertion(last.to, `${gap}\n${margin}`),
+    below: insertion(last.to, isTextBelow ? gap : ''),
+  };
+}
+
+/** A line for a text above a block. */
+function lineAbove(state: EditorState, first: Line): Room {
+  const margin = marginOf(first);
+  const { above, below } = neighboursOf(state, first.number);
+  const [, isGapBelow] = gapsOfNew({ above, below: [first.text, ...below] }, [`${margin}a`]);
+  return {
+    above: insertion(first.from, margin),
+    below: insertion(first.from, `\n${isGapBelow ? `${margin.trimEnd()}\n` : ''}`),
+  };
+}
+
+/** The frontmatter that begins in a line, where it has an end. */
+function frontmatterEnd(state: EditorState, { number }: Line): Line | null {
+  const section = sectionAt(state, number);
+  const isStart = section?.type === 'frontmatter' && section.startLine === number;
+  return isStart && blockEndingAt(state, section.endLine) ? state.doc.line(section.endLine) : null;
+}
+
+/** Whether words may stand in the same line as a block: in the tag of a component, and beside an image. */
+function takesWords(state: EditorState, { number, to }: Line, isBehind: boolean): boolean {
+  const section = sectionAt(state, number);
+  if (section?.type === 'image') return to < state.doc.length;
+  if (section?.type !== 'mdx') return false;
+  const tagEnd = section.startLine + section.openingEndIndex;
+  return isBehind ? number < section.endLine : section.startLine < number && number <= tagEnd;
+}
+
+/** A line of its own for a text that would break the block at whose edge it is put. */
+export function roomBesideBlock(state: EditorState, place: number, text: string): Room | null {
+  const { doc } = state;
+  const line = doc.lineAt(place);
+  const { number, from, to } = line;
+  const isBehind = place === to;
+  const isBefore = place <= from + marginOf(line).length;
+  if (isGap(line) || (!isBehind && !isBefore)) return null;
+  // At the edge of a document the cursor may stand at a table that only its preview shows.
+  if (previewsAt(state, from).some(({ type }) => type === 'table')) {
+    return isBehind ? lineBelow(state, line) : lineAbove(state, line);
+  }
+  if (takesWords(state, line, isBehind)) return null;
+
+  const neighbours = neighboursOf(state, number);
+  const before = publishedWith(neighbours, [line.text]);
+  const column = place - from;
+  const written = line.text.slice(0, column) + text + line.text.slice(column);
+  const after = publishedWith(neighbours, written.split('\n'));
+  // Marks that are broken become words.
+  const hasNewWords = after.words.length > before.words.length + text.length;
+  if (areSameKinds(before.lines, after.lines) && !hasNewWords) return null;
+  const block = before.lines[neighbours.above.length]?.blocks ?? '';
+  const underline = block.endsWith('heading')
+    ? [line, doc.line(Math.min(number + 1, doc.lines))].find((each) => UNDERLINE.test(each.text))
+    : undefined;
+  if (!underline && !WORDLESS.test(block)) return null;
+  const last = underline ?? frontmatterEnd(state, line) ?? (isBehind ? line : null);
+  return last ? lineBelow(state, last) : lineAbove(state, line);
+}
+
+/** Whether a line goes on a table that is just being written: its rows look alike. */
+function isNextRow({ above, below }: Neighbours, text: string): boolean {
+  const { lines } = publishedWith({ above, below }, [text]);
+  const hasBorder = above.at(-1)?.startsWith('|') ?? false;
+  return /table/.test(lines[above.length]?.blocks ?? '') && text.startsWith('|') === hasBorder;
+}
+
+/** The blanks that keep a text within the item whose next words stand below it. */
+function marginWithin({ doc }: EditorState, neighbours: Neighbours, line: Line, text: string) {
+  let { number } = line;
+  while (number < doc.lines && isGap(doc.line(number))) number += 1;
+  const margin = /^\s*/.exec(doc.line(number).text)?.[0] ?? '';
+  const isOutside = isGap(line) && !areNeighboursKept(neighbours, [''], ['', text, '']);
+  return isOutside ? margin : '';
+}
+
+/**
+ * The empty lines that a text needs to be published as what it is, and those beside it too. Between two
+ * paragraphs it may go on one of them, or be one of its own.
+ */
+export function roomForText(
+  state: EditorState,
+  place: number,
+  text: string,
+  { isOwn }: { readonly isOwn: boolean },
+): Room | null {
+  const line = state.doc.lineAt(place);
+  const { number, from, to } = line;
+  const [before, behind] = [line.text.slice(0, place - from), line.text.slice(place - from)];
+  const written = before + text + behind;
+  const isBelowPreview = number > 1 && previewsAt(state, from - 1).length > 0;
+  const isBegun = (isBelowPreview && isGap(line)) || text === '\n' || !UNDECIDED.test(written);
+  const isCode = sectionAt(state, number) !== undefined || /^(?: {4}|\t)/.test(written);
+  if (!UNDECIDED.test(line.text) || !isBegun || isCode) return null;
+
+  const neighbours = neighboursOf(state, number);
+  if (!isBelowPreview && isNextRow(neighbours, written)) return null;
+  const margin = marginWithin(state, neighbours, line, written);
+  const lines = (margin + written).split('\n');
+  const isApart = isOwn && isGap(line) && !areNeighboursKept(neighbours, [''], lines);
+  const needed = gapsOfNew(neighbours, lines);
+  const isGapAbove = needed[0] || (isApart && !!neighbours.above.at(-1)?.trim());
+  const isGapBelow = needed[1] || (isApart && !!neighbours.below[0]?.trim());
+  if (!isGapAbove && !isGapBelow && margin === '') return null;
+  const gap = marginOf(line).trimEnd();
+  return {
+    // All of it changes, so that it is undone together with the text.
+    above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },
+    below: insertion(to, isGapBelow ? `\n${gap}` : ''),
+  };
+}

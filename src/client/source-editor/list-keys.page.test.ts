@@ -16,8 +16,8 @@ async function press(text: string, keys: string): Promise<EditorPage> {
 
 test.each([
   // A line that is cut or deleted goes alone.
-  ['1. |a\n   - b\n2. c', '{Control>}x{/Control}', '|- b\n\n1. c'],
-  ['1. |a\n   - b\n2. c', '{Control>}{Shift>}k{/Shift}{/Control}', '- |b\n\n1. c'],
+  ['1. |a\n   - b\n2. c', '{Control>}x{/Control}', '|- b\n1. c'],
+  ['1. |a\n   - b\n2. c', '{Control>}{Shift>}k{/Shift}{/Control}', '- |b\n1. c'],
   ['1. |a\n   - b\n2. c', '{Control>}z{/Control}', '1. |a\n   - b\n2. c'],
 
   // Selected lines are written anew, and the next ones keep their markers.

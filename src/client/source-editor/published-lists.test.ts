@@ -68,6 +68,7 @@ function randomList(step: string, margin = '', name = 'item'): string[] {
     return [
       `${margin}${marker}${ownName};`,
       ...(random() < 0.15 ? ['', `${inner}more`] : []),
+      ...(random() < 0.1 ? ['', `${inner}> said`] : []),
       ...(random() < 0.15 ? ['', `${inner}~~~`, `${inner}  code`, `${inner}~~~`] : []),
       ...(name.length < 7 && random() < 0.4 ? randomList(step, inner, ownName) : []),
       ...(isLoose ? [''] : []),

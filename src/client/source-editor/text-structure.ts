@@ -65,6 +65,9 @@ function grownTree(state: EditorState, { to }: Line): Tree {
   }
 }
 
+/** What stands at the margin below a gap goes on with nothing above it, unless it is an item. */
+const BLOCK_START = /^(?!(?:[-*+]|\d+[.)])\s)\S/;
+
 /** A key asks many times for the block that it is pressed in. */
 const blockTrees = new WeakMap<Text, { readonly from: number; readonly tree: Tree }>();
 
@@ -73,7 +76,7 @@ function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
   const { doc } = state;
   const isGap = (line: number) =>
     doc.line(line).text.trim() === '' &&
-    (line === doc.lines || /^\S/.test(doc.line(line + 1).text));
+    (line === doc.lines || BLOCK_START.test(doc.line(line + 1).text));
   let [first, last] = [number, number];
   while (first > 1 && !isGap(first - 1)) first -= 1;
   while (last < doc.lines && !isGap(last + 1)) last += 1;

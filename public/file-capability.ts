@@ -1,5 +1,3 @@
-import type { WorkbenchMessageKey } from './workbench-locales.js';
-
 export type TreeFileCapabilityName =
   | 'editable'
   | 'readonly'
@@ -15,7 +13,7 @@ export interface TreeFileCapability {
   readonly badge: string;
 }
 
-const BADGE_KEYS: Partial<Record<TreeFileCapabilityName, WorkbenchMessageKey>> = {
+const BADGE_KEYS: Partial<Record<TreeFileCapabilityName, string>> = {
   unknown: 'badge.detect',
   unsupported: 'badge.unsupported',
   missing: 'badge.missing',
@@ -42,7 +40,7 @@ export function treeFileCapability(
   {
     missing = false,
     translate = (key) => key,
-  }: { readonly missing?: boolean; readonly translate?: (key: WorkbenchMessageKey) => string } = {},
+  }: { readonly missing?: boolean; readonly translate?: (key: string) => string } = {},
 ): TreeFileCapability {
   const name = missing ? 'missing' : capabilityName(kind);
   const badgeKey = BADGE_KEYS[name];

@@ -1,6 +1,4 @@
-import type { MessageName } from '../../public/i18n.js';
 import type { ShortcutAction } from '../types/shortcut-action.js';
-import type { ApplicationMessageKey } from './main-localization.js';
 import { reloadMainPage } from './navigation.js';
 import { showRepositoryPanel } from './panel-actions.js';
 import { exportCurrentDocumentPdf } from './pdf-export.js';
@@ -16,18 +14,16 @@ interface CommandOptions {
   readonly enabled?: boolean;
 }
 
-type MenuText = MessageName<ApplicationMessageKey, 'menu.'>;
-
-function label(key: MenuText): string {
+function label(key: string): string {
   return desktopText(`menu.${key}`, { app: APP_NAME });
 }
 
-function role(key: MenuText, name: MenuRole): MenuRoleItem {
+function role(key: string, name: MenuRole): MenuRoleItem {
   return { label: label(key), role: name };
 }
 
 function command(
-  key: MenuText,
+  key: string,
   run: () => Promise<unknown> | undefined,
   { accelerator, enabled = true }: CommandOptions = {},
 ): MenuCommand {
@@ -39,7 +35,7 @@ function command(
 }
 
 /** Something that the page does to the shown document or around it. */
-function pageCommand(key: MenuText, action: ShortcutAction, accelerator?: string): MenuCommand {
+function pageCommand(key: string, action: ShortcutAction, accelerator?: string): MenuCommand {
   return command(key, () => sendShortcutToRenderer(action), {
     enabled: isWorkbenchActive(),
     ...(accelerator && { accelerator }),
@@ -112,7 +108,7 @@ function editMenu(): Menu {
 function viewMenu(isMac: boolean): Menu {
   // On macOS Option with a digit may type a character, and the menu would catch it first.
   const sidebarKey = (digit: number) => (isMac ? undefined : `Alt+${digit}`);
-  const sidebarView = (key: MenuText, tab: 'all' | 'favorites' | 'sync', digit: number) =>
+  const sidebarView = (key: string, tab: 'all' | 'favorites' | 'sync', digit: number) =>
     pageCommand(key, { command: 'switch-sidebar-tab', tab }, sidebarKey(digit));
   return {
     label: label('view'),

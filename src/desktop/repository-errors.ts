@@ -1,10 +1,5 @@
 import { basename } from 'node:path';
-import {
-  createTranslator,
-  type LanguageTag,
-  messageCatalog,
-  type MessageName,
-} from '../../public/i18n.js';
+import { createTranslator, type LanguageTag, messageCatalog } from '../../public/i18n.js';
 import {
   externalCommandOutput,
   type ExternalCommandState,
@@ -107,8 +102,6 @@ export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
   technicalInfo: ['Technical information: {detail}', '技术信息：{detail}'],
 });
 
-type RepositoryErrorKey = keyof typeof REPOSITORY_ERROR_MESSAGES.en;
-
 /** A document that a link or a command line names, and that is not there. */
 export class MissingDocumentError extends Error {
   constructor(
@@ -122,9 +115,7 @@ export class MissingDocumentError extends Error {
 const MAX_DETAIL_LENGTH = 240;
 
 /** The failures with advice of their own; all others share one. */
-const GUIDANCE: Partial<
-  Record<ExternalCommandState, MessageName<RepositoryErrorKey, 'failure.', '.summary'>>
-> = {
+const GUIDANCE: Readonly<Partial<Record<ExternalCommandState, string>>> = {
   unavailable: 'unavailable',
   permission_denied: 'permission',
   unsupported: 'unsupported',
@@ -150,9 +141,9 @@ function technicalDetail(error: unknown): string {
 
 interface Wording {
   /** All that is said of a folder outside of any repository. */
-  readonly notRepository: readonly RepositoryErrorKey[];
+  readonly notRepository: readonly string[];
   /** Comes before the advice for any other failure. */
-  readonly title: RepositoryErrorKey;
+  readonly title: string;
 }
 
 const SELECTION: Wording = {
@@ -180,12 +171,12 @@ function createMessage({ notRepository, title }: Wording) {
     if (isGitRepositoryNotFoundError(error) || state === 'invalid_context') {
       return notRepository.map((key) => translate(key, { path })).join('\n');
     }
-    const guidance = GUIDANCE[state] ?? 'default';
+    const guidance = `failure.${GUIDANCE[state] ?? 'default'}`;
     const detail = technicalDetail(error);
     return [
       translate(title, { path }),
-      translate(`failure.${guidance}.summary`),
-      translate(`failure.${guidance}.action`),
+      translate(`${guidance}.summary`),
+      translate(`${guidance}.action`),
       ...(detail ? [translate('technicalInfo', { detail })] : []),
     ].join('\n');
   };

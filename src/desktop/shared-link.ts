@@ -16,7 +16,6 @@ import { ask } from './dialogs.js';
 import { errorText } from './error-text.js';
 import { saveWorkbenchText } from './leave-workbench.js';
 import { locateLinkedRepository } from './linked-repository.js';
-import type { ApplicationMessageKey } from './main-localization.js';
 import type { SharedOpenRequest } from './open-request.js';
 import {
   type DeepLinkFailureReason,
@@ -49,7 +48,7 @@ function failed(failureReason: DeepLinkFailureReason, detail: string): SharedOpe
 
 /** Tells the user why the document does not open. */
 async function refuse(
-  titleKey: ApplicationMessageKey,
+  titleKey: string,
   detail: string,
   reason: DeepLinkFailureReason,
 ): Promise<SharedOpenStop> {
@@ -60,7 +59,7 @@ async function refuse(
 
 /** What fails in a step is told under its title. */
 async function step<Result>(
-  titleKey: ApplicationMessageKey,
+  titleKey: string,
   reason: DeepLinkFailureReason,
   work: () => Promise<Result>,
 ): Promise<Result> {
@@ -73,9 +72,9 @@ async function step<Result>(
 }
 
 async function confirm(
-  titleKey: ApplicationMessageKey,
+  titleKey: string,
   detail: readonly string[],
-  buttonKey: ApplicationMessageKey,
+  buttonKey: string,
   cancelDetail: string,
 ): Promise<void> {
   const choice = await ask({

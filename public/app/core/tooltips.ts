@@ -104,9 +104,8 @@ export function applyShortcutTooltips(): void {
   elements.repositoryPanelToggle.setAttribute('aria-keyshortcuts', 'Meta+O Control+O');
   setUiTooltip(elements.documentNew, t('action.newDocument'));
 
-  for (const [index, tab] of SIDEBAR_TABS.entries()) {
-    const button = sidebarTabButtons[index];
-    if (!button) continue;
+  for (const [index, button] of sidebarTabButtons.entries()) {
+    const tab = SIDEBAR_TABS[index];
     setShortcutTooltip(button, t(`sidebar.${tab}`), `Option+${index + 1}`);
     button.setAttribute('aria-keyshortcuts', `Alt+${index + 1}`);
   }

@@ -1,6 +1,5 @@
 // The items of the menus, each made for what it acts on.
 import { closeDocumentTabsToRight, closeOtherDocumentTabs } from '../../document-tabs.js';
-import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { applyDocumentTabClosure, closeTab } from '../actions/close-tabs.js';
 import { toggleFavoriteItem } from '../actions/favorites.js';
 import {
@@ -94,10 +93,7 @@ export function shareItem(path: string): MenuItem {
   };
 }
 
-export function copyPathItem(
-  path: string,
-  labelKey: WorkbenchMessageKey = 'menu.copyPath',
-): MenuItem {
+export function copyPathItem(path: string, labelKey = 'menu.copyPath'): MenuItem {
   return {
     id: 'copy-path',
     label: t(labelKey),

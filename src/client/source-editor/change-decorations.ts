@@ -24,8 +24,6 @@ const SOURCE_EDITOR_CHANGE_MESSAGES = messageCatalog({
   deletedLine: ['Deleted line {line}', '已删除第 {line} 行'],
 });
 
-type ChangeTranslator = Translator<keyof typeof SOURCE_EDITOR_CHANGE_MESSAGES.en>;
-
 /** What unpublished changes are measured against, and how they are shown. */
 export interface DocumentChangesConfig {
   readonly available: boolean;
@@ -59,7 +57,7 @@ abstract class DeletionWidget extends WidgetType {
 class DeletedInlineTextWidget extends DeletionWidget {
   constructor(
     private readonly text: string,
-    private readonly translate: ChangeTranslator,
+    private readonly translate: Translator,
   ) {
     super();
   }
@@ -78,7 +76,7 @@ class DeletedInlineTextWidget extends DeletionWidget {
 class DeletedLines {
   constructor(
     readonly lines: readonly SourceLine[],
-    readonly translate: ChangeTranslator,
+    readonly translate: Translator,
   ) {}
 
   eq(other: DeletedLines): boolean {
@@ -151,7 +149,7 @@ const changedText = {
 
 function deletionWidgets(
   { model, linesBefore, start }: ChangedStretch,
-  translate: ChangeTranslator,
+  translate: Translator,
 ): Range<Decoration>[] {
   const inline = model.inlineDeletions.map(({ at, text }) =>
     Decoration.widget({

@@ -1,19 +1,13 @@
 import { CHART_TYPES as LIVE_MDX_CHART_TYPES } from '../../content/mdx-lite/chart-model.js';
 import { DECISION_STATUSES as LIVE_MDX_DECISION_STATUSES } from '../../content/mdx-lite/status-words.js';
 import type { MdxLiteAttributes } from '../../content/mdx-lite/syntax.js';
-import type { ComponentMessageKey } from './live-component-messages.js';
 
 export { LIVE_MDX_CHART_TYPES, LIVE_MDX_DECISION_STATUSES };
-
-interface SelectOption {
-  readonly value: string;
-  readonly labelKey: ComponentMessageKey;
-}
 
 interface ControlOfAttribute {
   readonly id: string;
   readonly attribute: string;
-  readonly labelKey: ComponentMessageKey;
+  readonly labelKey: string;
 }
 
 export interface LiveMdxToolbarToggle extends ControlOfAttribute {
@@ -28,7 +22,7 @@ export interface LiveMdxToolbarSelect extends ControlOfAttribute {
   readonly kind: 'select';
   /** Empty when the tag says nothing, or nothing that is among the options. */
   readonly value: string;
-  readonly options: readonly SelectOption[];
+  readonly options: readonly { readonly value: string; readonly labelKey: string }[];
   /** Other names of the attribute, which would contradict what is chosen. */
   readonly aliases: readonly string[];
 }
@@ -38,11 +32,7 @@ export type LiveMdxToolbarControl = LiveMdxToolbarToggle | LiveMdxToolbarSelect;
 
 const wordOf = (value = ''): string => value.trim().toLowerCase();
 
-function tableSwitch(
-  id: 'search' | 'freeze' | 'sticky' | 'copy',
-  attribute: string,
-  written?: string,
-): LiveMdxToolbarToggle {
+function tableSwitch(id: string, attribute: string, written?: string): LiveMdxToolbarToggle {
   return {
     kind: 'toggle',
     id,
@@ -54,10 +44,12 @@ function tableSwitch(
   };
 }
 
-const option = (value: string, labelKey: ComponentMessageKey): SelectOption => ({
-  value,
-  labelKey,
-});
+function optionsOf(labelKey: string, emptyOption: string, values: readonly string[]) {
+  return [
+    { value: '', labelKey: `${labelKey}.${emptyOption}` },
+    ...values.map((value) => ({ value, labelKey: `${labelKey}.${value}` })),
+  ];
+}
 
 function knownWord(written: string | undefined, words: readonly string[]): string {
   const word = wordOf(written);
@@ -85,10 +77,7 @@ export function liveMdxToolbarControlDefinitions(
           attribute: 'type',
           labelKey: 'chart.type',
           value: knownWord(attributes['type'], LIVE_MDX_CHART_TYPES),
-          options: [
-            option('', 'chart.type.auto'),
-            ...LIVE_MDX_CHART_TYPES.map((type) => option(type, `chart.type.${type}`)),
-          ],
+          options: optionsOf('chart.type', 'auto', LIVE_MDX_CHART_TYPES),
           aliases: [],
         },
         {
@@ -112,12 +101,7 @@ export function liveMdxToolbarControlDefinitions(
             attributes['status'] ?? attributes['decisionStatus'],
             LIVE_MDX_DECISION_STATUSES,
           ),
-          options: [
-            option('', 'decision.status.none'),
-            ...LIVE_MDX_DECISION_STATUSES.map((status) =>
-              option(status, `decision.status.${status}`),
-            ),
-          ],
+          options: optionsOf('decision.status', 'none', LIVE_MDX_DECISION_STATUSES),
           aliases: ['decisionStatus'],
         },
       ];

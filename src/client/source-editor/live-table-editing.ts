@@ -1,4 +1,5 @@
 import { EditorView, type ViewUpdate } from '@codemirror/view';
+import type { Translator } from '../../../public/i18n.js';
 import { cellSourceFromText } from '../../content/tables/cell-text.js';
 import { normalizeMarkdownTableSelection } from '../../content/tables/pipe-table.js';
 import { replaceMarkdownTableCell } from '../../content/tables/pipe-table-editing.js';
@@ -16,7 +17,6 @@ import {
   returnRow,
   type RowPosition,
 } from './live-table-lost-row.js';
-import type { TableTranslator } from './live-table-messages.js';
 import { closeLiveTableToolbarMenus } from './live-table-palette.js';
 import { renderedCell } from './live-table-preview.js';
 import { showTableSelection } from './live-table-selection.js';
@@ -62,7 +62,7 @@ export function selectionOfCell({ startLine, row, column }: CellPosition): LiveT
 
 export function createTableEditing(
   { getView, getMode, isEditable, documentRoot }: LiveTableEditor,
-  translate: TableTranslator,
+  translate: Translator,
 ): TableEditing {
   let selection: LiveTableSelection | null = null;
   let field: CellField | null = null;

@@ -118,9 +118,7 @@ const FEWEST_FIRST: readonly Gaps[] = [
 ];
 
 function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly string[] {
-  // Without its marks a gap would end the quote.
-  const gap = /^[\s>]*/.exec(lines[0] ?? '')?.[0].trimEnd() ?? '';
-  return [...(isAbove ? [gap] : []), ...lines, ...(isBelow ? [gap] : [])];
+  return [...(isAbove ? [''] : []), ...lines, ...(isBelow ? [''] : [])];
 }
 
 /** The gaps that new lines need so that they, and their neighbours, are published as what they are. */

@@ -20,6 +20,8 @@ test.each([
   ['- a\n  - b\n  ^', 'text', '- a\n  - b\n\n  text^'],
   ['- a\n  ^', 'text', '- a\n  text^'],
   ['^\nBelow', '- a', '- a^\n\nBelow'],
+  ['- a^\n- b', '{Enter}c', '- a\n- c^\n- b'],
+  ['> a^', '{Enter}b', '> a\n> b^'],
   ['- ^\n- b', 'a', '- a^\n- b'],
   ['a\n^\nb', 'Text', 'a\n\nText^\n\nb'],
   ['a^\nb', '{Enter}text', 'a\ntext^\nb'],
@@ -55,6 +57,10 @@ test('a rule or a number is what it looks like once its line ends', async () => 
 test.each([
   ['- a\n^', 'Text', '- a\n\nText'],
   ['- a\n^', '- b', '- a\n- b'],
+  ['- a\n^- b', 'Text\n', '- a\n\nText\n- b'],
+  ['a^b', '```\nc\n```', 'a\n\n```\nc\n```\n\nb'],
+  ['- a^\n- b', '# c\n\nd', '- a\n\n  # c\n\n  d\n- b'],
+  ['a^', 'b\nc', 'ab\nc'],
   ['^\n---', 'Text\nmore', 'Text\nmore\n\n---'],
   ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
 ])('in %j a pasted %j becomes %j', (text, pasted, expected) => {

@@ -1,9 +1,9 @@
-import { EditorState, type Extension, Prec, StateField } from '@codemirror/state';
+import { EditorState, type Extension, Prec, StateField, type Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { previewsAt } from './live-previews.js';
-import { roomBesideBlock, roomForText } from './room.js';
+import { type Room, roomBesideBlock, roomForLines, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
@@ -59,26 +59,31 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
   });
 }
 
-/** What comes without a key, as from the clipboard, gets the same lines. */
-const roomIsMade = EditorState.transactionFilter.of((transaction) => {
+/** What an insertion needs that no key has made room for. */
+function roomForInsertion(transaction: Transaction, place: number, text: string): Room | null {
   const { startState: state } = transaction;
+  const way = state.field(arrival);
+  const isTyped = transaction.isUserEvent('input.type');
+  const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
+  const beside = isTyped && way === 'wrote' ? null : roomBesideBlock(state, place, text);
+  if (beside || text.trim() === '' || (!isTyped && !isPasted)) return beside;
+  const ofText = roomForText(state, place, text, { isOwn: way === 'went' });
+  return ofText ?? (isPasted ? roomForLines(state, place, text) : null);
+}
+
+/** What comes without a key, as from the clipboard, gets lines of its own too. */
+const roomIsMade = EditorState.transactionFilter.of((transaction) => {
   const [edit, ...others] = changesWords(transaction) ? replacementsOf(transaction.changes) : [];
   if (!edit || others.length > 0 || edit.from < edit.to) return transaction;
-  const { from, insert } = edit;
-  const isLineBreak = insert.trim() === '';
-  const way = state.field(arrival);
-  const isWriting = transaction.isUserEvent('input.type') && way === 'wrote';
-  const beside = isWriting ? null : roomBesideBlock(state, from, insert);
-  const isOwn = way === 'went';
-  const room = beside ?? (isLineBreak ? null : roomForText(state, from, insert, { isOwn }));
+  const room = roomForInsertion(transaction, edit.from, edit.insert);
   if (!room) return transaction;
   const { above, below } = room;
-  if (above.to === from) return [{ changes: above }, transaction, { changes: below }];
+  if (above.to === edit.from) return [{ changes: above }, transaction, { changes: below }];
   // The line is there: Enter adds no other one.
-  const text = { from: above.to, insert: isLineBreak ? '' : insert };
+  const insert = edit.insert.trim() === '' ? '' : edit.insert;
   return {
-    changes: [above, text, below],
-    selection: { anchor: above.from + above.insert.length + text.insert.length },
+    changes: [above, { from: above.to, insert }, below],
+    selection: { anchor: above.from + above.insert.length + insert.length },
     scrollIntoView: true,
     userEvent: 'input',
   };

@@ -1,4 +1,6 @@
 import type { EditorState, Line } from '@codemirror/state';
+import { publishedLines } from '../../content/markdown/published-lines.js';
+import { blockInsertion } from './block-insertion.js';
 import type { TextReplacement } from './editing-aids.js';
 import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
 import {
@@ -9,6 +11,7 @@ import {
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
+import { whatStandsAt } from './text-structure.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {
@@ -23,8 +26,6 @@ const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
 
 const UNDERLINE = /^\s*(?:=+|-+)\s*$/;
-
-const EMPTY_ITEM = /^[\s>]*[-*+]\s+$/;
 
 const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,
@@ -68,13 +69,15 @@ function frontmatterEnd(state: EditorState, { number }: Line): Line | null {
   return isStart && blockEndingAt(state, section.endLine) ? state.doc.line(section.endLine) : null;
 }
 
-/** Whether words may stand in the same line as a block: in the tag of a component, and beside an image. */
+/** Whether words may stand beside those of a line: between fences, in a tag, and next to an image. */
 function takesWords(state: EditorState, { number, to }: Line, isBehind: boolean): boolean {
   const section = sectionAt(state, number);
-  if (section?.type === 'image') return to < state.doc.length;
-  if (section?.type !== 'mdx') return false;
-  const tagEnd = section.startLine + section.openingEndIndex;
-  return isBehind ? number < section.endLine : section.startLine < number && number <= tagEnd;
+  if (!section) return false;
+  const { type, startLine, endLine } = section;
+  if (type === 'image') return to < state.doc.length;
+  if (type !== 'mdx') return startLine < number && number < endLine;
+  const isInTag = startLine < number && number <= startLine + section.openingEndIndex;
+  return isBehind ? number < endLine : isInTag;
 }
 
 /** A line of its own for a text that would break the block at whose edge it is put. */
@@ -84,8 +87,7 @@ export function roomBesideBlock(state: EditorState, place: number, text: string)
   const { number, from, to } = line;
   const isBehind = place === to;
   const isBefore = place <= from + marginOf(line).length;
-  // With a blank behind it a dash is an item without words yet, and no underline.
-  if (isGap(line) || EMPTY_ITEM.test(line.text) || (!isBehind && !isBefore)) return null;
+  if (isGap(line) || (!isBehind && !isBefore)) return null;
   // At the edge of a document the cursor may stand at a table that only its preview shows.
   if (previewsAt(state, from).some(({ type }) => type === 'table')) {
     return isBehind ? lineBelow(state, line) : lineAbove(state, line);
@@ -158,5 +160,32 @@ export function roomForText(
     // All of it changes, so that it is undone together with the text.
     above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },
     below: insertion(to, isGapBelow ? `\n${gap}` : ''),
+  };
+}
+
+/** Lines of their own for several that are put beside words, where these would break a block. */
+export function roomForLines(state: EditorState, place: number, text: string): Room | null {
+  const line = state.doc.lineAt(place);
+  const { number, from } = line;
+  const { isLiteral } = whatStandsAt(state, place);
+  if (!text.includes('\n') || isGap(line) || isLiteral || sectionAt(state, number)) return null;
+  if (place === from && text.endsWith('\n')) {
+    const lines = text.slice(0, -1).split('\n');
+    const [isGapAbove, isGapBelow] = gapsOfNew(neighboursOf(state, number, number - 1), lines);
+    return {
+      above: insertion(place, isGapAbove ? '\n' : ''),
+      below: insertion(place, isGapBelow ? '\n' : ''),
+    };
+  }
+  const blocks = publishedLines(text).blocks.filter(Boolean);
+  const [isBlockFirst, isBlockLast] = [blocks[0], blocks.at(-1)].map(
+    (name) => name !== 'paragraph',
+  );
+  const nothing = { text: '', cursorOffset: 0 };
+  const { text: gaps, cursorOffset } = blockInsertion(state, { from: place, to: place }, nothing);
+  const [ownAbove = '', ownBelow = ''] = [/^\n*/, /\n*$/].map((own) => own.exec(text)?.[0]);
+  return {
+    above: insertion(place, isBlockFirst ? gaps.slice(ownAbove.length, cursorOffset) : ''),
+    below: insertion(place, isBlockLast ? gaps.slice(cursorOffset + ownBelow.length) : ''),
   };
 }

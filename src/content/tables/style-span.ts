@@ -1,7 +1,7 @@
 import { topLevelPositions } from './top-level-positions.js';
 
 export interface MarkdownTableColor {
-  readonly name: 'green' | 'red' | 'orange' | 'blue' | 'gray';
+  readonly name: string;
   readonly value: string;
 }
 

@@ -5,7 +5,6 @@ import {
   type Environment,
 } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
-import type { DesktopMessageKey } from '../desktop-messages.js';
 import { type DevelopmentHandoffTarget, developmentHandoffTarget } from './development-handoff.js';
 import {
   appUpdatePlatformKey,
@@ -19,7 +18,7 @@ import { isPortableWindowsApp } from './windows-layout.js';
 /** What of the program and the machine decides on updates, fixed for a run. */
 export interface UpdateSettings {
   /** The message that says why this build gets no updates; empty when it does. */
-  readonly disabledReason: DesktopMessageKey | '';
+  readonly disabledReason: string;
   readonly isSupported: boolean;
   readonly handoffTarget: DevelopmentHandoffTarget | null;
   readonly releaseTrack: string;
@@ -43,7 +42,7 @@ export function updateSettings({
   const trackChannel = handoffTarget?.channel ?? updateChannelForBuildInfo(buildInfo);
   const chosenChannel = isPackaged ? '' : corvaneEnvironmentValue(environment, 'UPDATE_CHANNEL');
 
-  const disabledReason = (): DesktopMessageKey | '' => {
+  const disabledReason = (): string => {
     if (handoffTarget) {
       // Without the team no package counts as official: each would be fetched, and none installed.
       return OFFICIAL_MAC_TEAM_IDENTIFIER === '' ? 'updates.disabledNoTrack' : '';

@@ -3,7 +3,6 @@ import type { UserPreferences } from '../../../types/preferences.js';
 import { showColors, showPreferences } from './controls.js';
 import { elements } from './elements.js';
 import { showError } from './error-box.js';
-import type { SettingsMessageKey } from './messages.js';
 import {
   applyModel,
   changeLanguage,
@@ -20,7 +19,7 @@ const SAVED_NOTE_MS = 1200;
 let saves = Promise.resolve();
 let clearing: ReturnType<typeof setTimeout> | undefined;
 
-function tell(key: SettingsMessageKey): void {
+function tell(key: string): void {
   clearTimeout(clearing);
   elements.saveStatus.textContent = text(key);
 }

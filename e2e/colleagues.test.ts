@@ -154,6 +154,7 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await page.click('.cm-line:has-text("Monday.")');
   await page.keyboard.type('Next ');
   await offer.click();
-  await offer.waitFor({ state: 'hidden' });
+  await page.waitForSelector('.cm-editor.cm-focused');
+  expect(await offer.isVisible()).toBe(false);
   await eventually(agenda).toContain('Next ');
 });

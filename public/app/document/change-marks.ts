@@ -30,6 +30,7 @@ const LINE_ATTRIBUTES = [
   'data-source-code-line',
   'data-source-list-line',
   'data-source-table-line',
+  'data-source-table-end',
 ];
 
 const LINES_OF_BLOCK =

@@ -79,7 +79,7 @@ function membersOf(graph: JsonObject, name: string): Row[] {
   if (!Array.isArray(members) || members.includes(null)) {
     throw new Error(`FlowDiagram ${name} must be a list of objects.`);
   }
-  return members.map(rowOf);
+  return members.map((member) => rowOf(member));
 }
 
 /** Reads a graph with its lists of nodes and edges, or rows that name the nodes after them. */

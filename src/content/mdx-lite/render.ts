@@ -8,7 +8,7 @@ import { renderDecisionBox } from './decision-box.js';
 import { renderFlowDiagram } from './flow-diagram.js';
 import { MDX_MESSAGES } from './messages.js';
 import { renderMetricGrid } from './metric-grid.js';
-import { extractRows, rowOf } from './rows.js';
+import { aggregateText, extractRows, rowOf } from './rows.js';
 import { renderTimeline } from './timeline.js';
 
 export interface MdxLiteRenderOptions {
@@ -72,7 +72,7 @@ export function renderMdxLiteRows(
   options: MdxLiteRenderOptions = {},
 ): string {
   return renderOrExplain(name, options, (translate) => {
-    const rows = records.map(rowOf);
+    const rows = records.map((record) => rowOf(record, aggregateText));
     const texts = Object.fromEntries(
       Object.entries(attributes).flatMap(([key, value]) =>
         typeof value === 'string' ? [[key, value]] : [],

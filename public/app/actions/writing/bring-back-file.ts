@@ -1,6 +1,8 @@
 import { withLineFeeds } from '../../../document-changes.js';
+import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { bringFileBack, recordEdit } from '../../core/unsaved-text.js';
+import { focusActiveDocumentSurface } from '../../document/focus.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { markDocumentGone } from '../follow-document.js';
 import { syncSourceToDisk } from './save.js';
@@ -13,5 +15,9 @@ export async function bringBackShownFile(): Promise<void> {
   // What was saved before is nowhere else either.
   recordEdit(withLineFeeds(currentDocument.source ?? ''));
   bringFileBack();
-  if (await syncSourceToDisk()) markDocumentGone(false);
+  if (!(await syncSourceToDisk())) return;
+  const { activeElement } = document;
+  markDocumentGone(false);
+  // The button that was pressed goes with the bar.
+  if (activeElement === elements.unsavedTextBringBack) focusActiveDocumentSurface();
 }

@@ -12,7 +12,7 @@ import { watchFocus } from './editor-focus.js';
 import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
-import { linesBeginWithWords } from './line-words.js';
+import { linesAreWords } from './line-words.js';
 import { createLiveMdxComponentInteraction } from './live-component.js';
 import {
   liveComponentInteraction,
@@ -142,7 +142,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           selectedCellsAreCopied,
           liveKeys,
           markersAreKept,
-          linesBeginWithWords,
+          linesAreWords,
           hiddenMarksAreNoPlaces,
           starsStandBesideLetters,
           marksStayWhole,

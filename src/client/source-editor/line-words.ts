@@ -1,6 +1,6 @@
 import {
   EditorSelection,
-  type EditorState,
+  EditorState,
   type Extension,
   Prec,
   type SelectionRange,
@@ -13,7 +13,7 @@ import {
   keymap,
   type MouseSelectionStyle,
 } from '@codemirror/view';
-import { whatStandsAt } from './text-structure.js';
+import { whatStandsAt, wordsEndAt } from './text-structure.js';
 
 /** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
 const isHomePressed = StateField.define<boolean>({
@@ -62,8 +62,8 @@ const deleteToWords: Command = (view) => {
 };
 
 function wordsOfLine(state: EditorState, position: number) {
-  const { line, wordsFrom } = whatStandsAt(state, position);
-  return EditorSelection.range(wordsFrom, line.to);
+  const { wordsFrom } = whatStandsAt(state, position);
+  return EditorSelection.range(wordsFrom, wordsEndAt(state, position));
 }
 
 /** A triple click selects the words of a line: without its marker and its end, what is typed stays there. */
@@ -89,9 +89,31 @@ const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
   shift: goToWords({ isSelecting: true }),
 };
 
-/** What leads to the start of a line leads to its words first. */
-export const linesBeginWithWords: Extension = [
+/** Who comes to the end of a line stands before the blanks that publish its line break, which nobody sees. */
+const linesEndWithWords = EditorState.transactionFilter.of((transaction) => {
+  const { startState: state, selection, docChanged } = transaction;
+  if (!selection || docChanged || !transaction.isUserEvent('select')) return transaction;
+  const { head } = state.selection.main;
+  const placeOf = (position: number) => {
+    if (state.doc.lineAt(position).to !== position) return position;
+    const end = wordsEndAt(state, position);
+    // An arrow leads through them.
+    return end <= head && head === position - 1 ? position : end;
+  };
+  const ranges = selection.ranges.map((range) => {
+    const [newAnchor, newHead] = [placeOf(range.anchor), placeOf(range.head)];
+    return newAnchor === range.anchor && newHead === range.head
+      ? range
+      : EditorSelection.range(newAnchor, newHead, range.goalColumn);
+  });
+  if (ranges.every((range, index) => range === selection.ranges[index])) return transaction;
+  return [transaction, { selection: EditorSelection.create(ranges, selection.mainIndex) }];
+});
+
+/** What leads to the start or the end of a line leads to its words. */
+export const linesAreWords: Extension = [
   isHomePressed,
+  linesEndWithWords,
   Prec.high(
     keymap.of([
       { key: 'Home', ...wordKeys },

@@ -21,6 +21,7 @@ import {
   type Place,
   whatStandsAt,
   withBlanks,
+  wordsEndAt,
 } from './text-structure.js';
 
 export interface MarkedPlace extends Place {
@@ -167,7 +168,8 @@ export function itemBelow(state: EditorState, position: number): TransactionSpec
 export function lineBelow(state: EditorState, position: number): TransactionSpec | null {
   const { line, markers, containers, isLiteral } = whatStandsAt(state, position);
   const isInHeading = markers.some(({ block }) => isHeading(block)) && position < line.to;
-  if (isLiteral || (containers.length === 0 && !isInHeading)) return null;
+  const isBeforeBreak = position < line.to && wordsEndAt(state, position) === position;
+  if (isLiteral || (containers.length === 0 && !isInHeading && !isBeforeBreak)) return null;
   const { from, to } = withBlanks(state, { from: position, to: position });
   const margin = marginAt(state, position);
   const gap = isInHeading && hasText(state, line.number + 1) ? `\n${margin.trimEnd()}` : '';

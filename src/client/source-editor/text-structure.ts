@@ -36,15 +36,6 @@ function treeUpTo(state: EditorState, position: number): Tree {
   return ensureSyntaxTree(state, position, PARSE_MS) ?? syntaxTree(state);
 }
 
-/** A stretch of a text with the blanks beside it in its lines. */
-export function withBlanks({ doc }: EditorState, { from, to }: TextRange): TextRange {
-  const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
-  return {
-    from: first.from + first.text.slice(0, from - first.from).trimEnd().length,
-    to: to + last.text.slice(to - last.from).search(/\S|$/),
-  };
-}
-
 export function* withParents(start: SyntaxNode): Generator<SyntaxNode> {
   for (let node: SyntaxNode | null = start; node; node = node.parent) yield node;
 }
@@ -129,6 +120,23 @@ export function whatStandsAt(state: EditorState, position: number): Place {
     containers,
     around,
     isLiteral: around.some(isLiteral),
+  };
+}
+
+/** Where the words of a line end: what publishes its line break stands behind them. */
+export function wordsEndAt(state: EditorState, position: number): number {
+  const line = state.doc.lineAt(position);
+  const { name, from } = treeAround(state, line).resolveInner(line.to, -1);
+  return name === 'HardBreak' ? from : line.to;
+}
+
+/** A stretch of a text with the blanks beside it in its lines, but for those that publish a line break. */
+export function withBlanks(state: EditorState, { from, to }: TextRange): TextRange {
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
+  const blanks = last.text.slice(to - last.from).search(/\S|$/);
+  return {
+    from: first.from + first.text.slice(0, from - first.from).trimEnd().length,
+    to: blanks > 0 ? Math.max(to, Math.min(to + blanks, wordsEndAt(state, to))) : to,
   };
 }
 

@@ -1,7 +1,7 @@
 import { EditorSelection, EditorState, type SelectionRange } from '@codemirror/state';
 import { editedPositions, previewsAt } from './live-previews.js';
 import { type MarkedWords, markedWordsAt } from './marked-words.js';
-import { type Place, whatStandsAt } from './text-structure.js';
+import { type Place, whatStandsAt, wordsEndAt } from './text-structure.js';
 
 /** One end of what is selected, or the cursor. */
 interface End extends Place {
@@ -30,13 +30,14 @@ const isInBox = (state: EditorState, { head, empty }: SelectionRange): boolean =
   empty && /^[\s>]*(?:[-*+]|\d+[.)]) \[.?$/.test(state.sliceDoc(state.doc.lineAt(head).from, head));
 
 /** Before the first word and behind the last one a line ends. */
-function cursorPlace(state: EditorState, { position, line, wordsFrom }: End): number {
+function cursorPlace(state: EditorState, { position, wordsFrom }: End): number {
   if (position < wordsFrom) return wordsFrom;
   const place = outside(state, position);
+  const isLineEdge = place === wordsFrom || place === wordsEndAt(state, position);
   const isBesideWords = markedWordsAt(state, position).some(
     (words) => position === words.wordsFrom || position === words.wordsTo,
   );
-  return place === wordsFrom || place === line.to || !isBesideWords ? place : position;
+  return isLineEdge || !isBesideWords ? place : position;
 }
 
 /** Both marks of some words are selected, or none; and lines with their markers, or words. */
@@ -47,7 +48,7 @@ function selectedPlace(state: EditorState, end: End, other: End): number {
     return isLineStart(other) && line.from !== other.line.from ? line.from : wordsFrom;
   }
   const places = [outside(state, position), outside(state, other.position)];
-  const isWholeLine = places.includes(wordsFrom) && places.includes(line.to);
+  const isWholeLine = places.includes(wordsFrom) && places.includes(wordsEndAt(state, position));
   return outside(
     state,
     position,

@@ -1,3 +1,5 @@
+import type { WorkbenchMessageKey } from './workbench-locales.js';
+
 export type TreeFileCapabilityName =
   | 'editable'
   | 'readonly'
@@ -13,7 +15,7 @@ export interface TreeFileCapability {
   readonly badge: string;
 }
 
-const BADGE_KEYS: Partial<Record<TreeFileCapabilityName, string>> = {
+const BADGE_KEYS: Partial<Record<TreeFileCapabilityName, WorkbenchMessageKey>> = {
   unknown: 'badge.detect',
   unsupported: 'badge.unsupported',
   missing: 'badge.missing',
@@ -40,7 +42,7 @@ export function treeFileCapability(
   {
     missing = false,
     translate = (key) => key,
-  }: { readonly missing?: boolean; readonly translate?: (key: string) => string } = {},
+  }: { readonly missing?: boolean; readonly translate?: (key: WorkbenchMessageKey) => string } = {},
 ): TreeFileCapability {
   const name = missing ? 'missing' : capabilityName(kind);
   const badgeKey = BADGE_KEYS[name];

@@ -1,23 +1,16 @@
 import { type LanguageTag, createTranslator } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
-const HELP_SECTION_KEYS = Object.freeze([
+const HELP_SECTION_KEYS = [
   { id: 'repository-files', key: 'repositoryFiles', paragraphCount: 3 },
   { id: 'filters', key: 'filters', paragraphCount: 2 },
   { id: 'worktrees', key: 'worktrees', paragraphCount: 4 },
   { id: 'sync', key: 'sync', paragraphCount: 3 },
   { id: 'sharing', key: 'sharing', paragraphCount: 4 },
   { id: 'telemetry', key: 'telemetry', paragraphCount: 2 },
-]);
+] as const;
 
-interface FileTypeRow {
-  /** A message key, or extensions, which the translator answers as they are. */
-  readonly files: string;
-  readonly visibility: 'default' | 'onDemand';
-  readonly behavior: string;
-}
-
-const FILE_TYPE_ROWS: readonly FileTypeRow[] = Object.freeze([
+const FILE_TYPE_ROWS = [
   { files: '.md .mdx', visibility: 'default', behavior: 'document' },
   {
     files: '.avif .bmp .png .jpg .jpeg .gif .webp .svg',
@@ -30,9 +23,9 @@ const FILE_TYPE_ROWS: readonly FileTypeRow[] = Object.freeze([
   { files: '.json', visibility: 'onDemand', behavior: 'json' },
   { files: '.ndjson .jsonl', visibility: 'onDemand', behavior: 'ndjson' },
   { files: '.yaml .yml .txt', visibility: 'onDemand', behavior: 'text' },
-  { files: 'help.files.code', visibility: 'onDemand', behavior: 'code' },
-  { files: 'help.files.other', visibility: 'onDemand', behavior: 'other' },
-]);
+  { filesKey: 'help.files.code', visibility: 'onDemand', behavior: 'code' },
+  { filesKey: 'help.files.other', visibility: 'onDemand', behavior: 'other' },
+] as const;
 
 export interface HelpSection {
   readonly id: string;
@@ -52,18 +45,19 @@ export function getCorvaneHelpSections(locale: LanguageTag = 'en'): HelpSection[
   return HELP_SECTION_KEYS.map(({ id, key, paragraphCount }) => ({
     id,
     title: translate(`help.${key}.title`),
-    body: Array.from({ length: paragraphCount }, (_, index) =>
-      translate(`help.${key}.${index + 1}`),
-    ),
+    body: Array.from({ length: paragraphCount }, (_, index) => {
+      const paragraph = `help.${key}.${index + 1}`;
+      return translate(paragraph, {}, paragraph);
+    }),
   }));
 }
 
 export function getFileTypeHelpRows(locale: LanguageTag = 'en'): FileTypeHelpRow[] {
   const translate = createTranslator(WORKBENCH_MESSAGES, locale);
-  return FILE_TYPE_ROWS.map(({ files, visibility, behavior }) => ({
-    files: translate(files),
-    visibility: translate(`help.visibility.${visibility}`),
-    behavior: translate(`help.behavior.${behavior}`),
+  return FILE_TYPE_ROWS.map((row) => ({
+    files: 'filesKey' in row ? translate(row.filesKey) : row.files,
+    visibility: translate(`help.visibility.${row.visibility}`),
+    behavior: translate(`help.behavior.${row.behavior}`),
   }));
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import {
   createTranslator,
   formatMessage,
+  type MessageCatalog,
   normalizeLocaleTag,
   resolveLocalePreference,
 } from './i18n.js';
@@ -36,7 +37,10 @@ test('placeholders are filled once, and stay visible without a value', () => {
 });
 
 describe('a translator', () => {
-  const messages = { en: { hello: 'Hello {name}', empty: '' }, 'zh-CN': { bye: '再见' } };
+  const messages: MessageCatalog = {
+    en: { hello: 'Hello {name}', empty: '' },
+    'zh-CN': { bye: '再见' },
+  };
 
   test('falls back from its locale to English, to the fallback, to the key', () => {
     const translate = createTranslator(messages, 'zh_CN');

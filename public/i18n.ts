@@ -3,14 +3,19 @@ export const SUPPORTED_LOCALES = Object.freeze(['en', 'zh-CN'] as const);
 
 export type Locale = (typeof SUPPORTED_LOCALES)[number];
 
-export type MessageTable = Readonly<Record<string, string>>;
+export type MessageTable<Key extends string = string> = Readonly<Record<Key, string>>;
 
-/** A module's texts. A key that the Chinese table lacks is answered from the English one. */
-export type MessageCatalog = Readonly<Partial<Record<Locale, MessageTable>>>;
+/** A module's texts in every language. */
+export type MessageCatalog<Key extends string = string> = Readonly<
+  Record<Locale, MessageTable<Key>>
+>;
 
 /** Each key with its text in English and in Simplified Chinese. */
-export type MessagePairs = Readonly<Record<string, readonly [english: string, chinese: string]>>;
+export type MessagePairs<Key extends string = string> = Readonly<
+  Record<Key, readonly [english: string, chinese: string]>
+>;
 
+export function messageCatalog<Key extends string>(texts: MessagePairs<Key>): MessageCatalog<Key>;
 export function messageCatalog(texts: MessagePairs): MessageCatalog {
   const tableOf = (column: 0 | 1): MessageTable =>
     Object.freeze(
@@ -19,10 +24,19 @@ export function messageCatalog(texts: MessagePairs): MessageCatalog {
   return Object.freeze({ en: tableOf(0), 'zh-CN': tableOf(1) });
 }
 
+/** What stands between the fixed parts of a key: of `menu.quit`, behind `menu.`, it is `quit`. */
+export type MessageName<
+  Key extends string,
+  Before extends string,
+  After extends string = '',
+> = Key extends `${Before}${infer Name}${After}` ? Name : never;
+
 export type MessageValues = Readonly<Record<string, string | number>>;
 
-export interface Translator {
-  (key: string, values?: MessageValues, fallback?: string): string;
+export interface Translator<Key extends string = string> {
+  (key: Key, values?: MessageValues): string;
+  /** For a key that nobody could check: it brings what to show where there is no such text. */
+  (key: string, values: MessageValues, fallback: string): string;
   readonly locale: Locale;
 }
 
@@ -69,12 +83,16 @@ export function formatMessage(template: string | undefined, values: MessageValue
   );
 }
 
-export function createTranslator(
-  messages: MessageCatalog | null | undefined,
+/** A text that the language lacks is answered from the English table. */
+export function createTranslator<Key extends string>(
+  messages: MessageCatalog<Key> | null | undefined,
   locale: LanguageTag = DEFAULT_LOCALE,
-): Translator {
+): Translator<Key> {
   const resolved = normalizeLocaleTag(locale);
-  const tables = [messages?.[resolved], messages?.[DEFAULT_LOCALE]];
+  const tables: readonly (MessageTable | undefined)[] = [
+    messages?.[resolved],
+    messages?.[DEFAULT_LOCALE],
+  ];
   const translate = (key: string, values: MessageValues = {}, fallback = key): string => {
     const table = tables.find((candidate) => candidate && Object.hasOwn(candidate, key));
     return formatMessage(table?.[key] ?? fallback, values);
@@ -104,20 +122,20 @@ const MARKED_ATTRIBUTES = [
 ] as const;
 
 /** Writes the texts of all elements that carry a `data-i18n…` marker below the root. */
-export function localizeDocument(root: LocalizableRoot, translate: Translator): void {
+export function localizeDocument(root: LocalizableRoot, translate: Translator<never>): void {
   const documentElement = root.documentElement ?? root.ownerDocument?.documentElement;
   documentElement?.setAttribute('lang', translate.locale);
   documentElement?.setAttribute('data-locale', translate.locale);
 
   for (const element of root.querySelectorAll('[data-i18n]')) {
     const key = element.getAttribute('data-i18n');
-    if (key) element.textContent = translate(key);
+    if (key) element.textContent = translate(key, {}, key);
   }
   for (const attribute of MARKED_ATTRIBUTES) {
     const marker = `data-i18n-${attribute}`;
     for (const element of root.querySelectorAll(`[${marker}]`)) {
       const key = element.getAttribute(marker);
-      if (key) element.setAttribute(attribute, translate(key));
+      if (key) element.setAttribute(attribute, translate(key, {}, key));
     }
   }
 }

@@ -3,6 +3,8 @@ import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
 
 const IMAGE_FAILURE_MESSAGES = messageCatalog(IMAGE_FAILURE_TEXTS);
 
+type ImageTranslator = Translator<keyof typeof IMAGE_FAILURE_TEXTS>;
+
 const FRAME_SELECTOR = '.tessen-image-frame, .file-preview-image';
 const NOTE_SELECTOR = '.tessen-image-error';
 const WEB_ADDRESS = /^(?:https?:)?\/\//i;
@@ -69,7 +71,7 @@ export function imageLoadFailureMessage(
   });
 }
 
-function imageLabel(source: string, alt: string, translate: Translator): string {
+function imageLabel(source: string, alt: string, translate: ImageTranslator): string {
   const base = 'http://page.invalid';
   const address = URL.canParse(source, base) ? new URL(source, base) : null;
   const repositoryPath = address?.pathname === '/raw' && address.searchParams.get('file');

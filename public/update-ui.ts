@@ -1,5 +1,5 @@
 import { type LanguageTag, createTranslator } from './i18n.js';
-import { WORKBENCH_MESSAGES } from './workbench-locales.js';
+import { WORKBENCH_MESSAGES, type WorkbenchMessageKey } from './workbench-locales.js';
 
 interface ReportedUpdate {
   readonly state?: string;
@@ -24,7 +24,10 @@ export function sidebarUpdateView(
   const { state = '', version = '' } = update ?? {};
   const translate = createTranslator(WORKBENCH_MESSAGES, locale);
   const versionText = version.trim();
-  const view = (detailKey: string, actionKey?: string): SidebarUpdateView => ({
+  const view = (
+    detailKey: WorkbenchMessageKey,
+    actionKey?: WorkbenchMessageKey,
+  ): SidebarUpdateView => ({
     hidden: false,
     title: versionText ? `Corvane ${versionText}` : translate('update.newVersion'),
     detail: translate(detailKey),

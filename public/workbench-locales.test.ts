@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import type { MessageCatalog } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
 function placeholders(text = ''): string[] {
@@ -7,10 +8,10 @@ function placeholders(text = ''): string[] {
 }
 
 test('a text has the same placeholders in both languages', () => {
-  const english = Object.entries(WORKBENCH_MESSAGES.en ?? {});
-  expect(english.length).toBeGreaterThan(0);
-  for (const [key, text] of english) {
-    expect(placeholders(WORKBENCH_MESSAGES['zh-CN']?.[key]), key).toEqual(placeholders(text));
+  const { en: english, 'zh-CN': chinese }: MessageCatalog = WORKBENCH_MESSAGES;
+  expect(Object.keys(english).length).toBeGreaterThan(0);
+  for (const [key, text] of Object.entries(english)) {
+    expect(placeholders(chinese[key]), key).toEqual(placeholders(text));
   }
 });
 
@@ -18,5 +19,5 @@ test('every text that the page markup asks for exists', () => {
   const page = readFileSync(new URL('index.html', import.meta.url), 'utf8');
   const keys = Array.from(page.matchAll(/ data-i18n[\w-]*="([^"]+)"/g), ([, key]) => key);
   expect(keys.length).toBeGreaterThan(0);
-  expect(Object.keys(WORKBENCH_MESSAGES.en ?? {})).toEqual(expect.arrayContaining(keys));
+  expect(Object.keys(WORKBENCH_MESSAGES.en)).toEqual(expect.arrayContaining(keys));
 });

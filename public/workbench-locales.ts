@@ -818,3 +818,5 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'unsaved.leave': ['Leave without saving', '不保存并离开'],
   'unsaved.stay': ['Stay', '留下'],
 });
+
+export type WorkbenchMessageKey = keyof typeof WORKBENCH_MESSAGES.en;

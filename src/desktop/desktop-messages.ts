@@ -1,4 +1,4 @@
-import { messageCatalog } from '../../public/i18n.js';
+import { messageCatalog, type Translator } from '../../public/i18n.js';
 
 /** The texts of the menu, the start pages, the settings and the updates. */
 export const DESKTOP_MESSAGES = messageCatalog({
@@ -227,3 +227,7 @@ export const DESKTOP_MESSAGES = messageCatalog({
   ],
   'updates.prepareFailed': ['Could not prepare the update.', '无法准备更新。'],
 });
+
+export type DesktopMessageKey = keyof typeof DESKTOP_MESSAGES.en;
+
+export type DesktopTranslator = Translator<DesktopMessageKey>;

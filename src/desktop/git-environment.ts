@@ -64,6 +64,8 @@ export const GIT_ENVIRONMENT_MESSAGES = messageCatalog({
   ],
 });
 
+type GitMessageKey = keyof typeof GIT_ENVIRONMENT_MESSAGES.en;
+
 /** One thing that the workbench needs of the machine, and how it stands with it. */
 export interface EnvironmentCheck {
   readonly id: 'git-command' | 'git-identity' | 'github-login';
@@ -153,13 +155,13 @@ function loginSummary(output: string): string {
 }
 
 /** What a failure of Git itself says to the user; any other means that it is there. */
-const GIT_FAILURE_KEYS: { readonly [State in ExternalCommandState]?: string } = {
+const GIT_FAILURE_KEYS: { readonly [State in ExternalCommandState]?: GitMessageKey } = {
   permission_denied: 'desktop.git.permission',
   interrupted: 'desktop.git.interrupted',
   invalid_output: 'desktop.git.invalidOutput',
 };
 
-function gitFailureKey(state: ExternalCommandState, platform: NodeJS.Platform): string {
+function gitFailureKey(state: ExternalCommandState, platform: NodeJS.Platform): GitMessageKey {
   if (state !== 'unavailable') return GIT_FAILURE_KEYS[state] ?? 'desktop.git.checkFailed';
   const hasAdvice = platform === 'win32' || platform === 'darwin';
   return `desktop.git.missing.${hasAdvice ? platform : 'other'}`;

@@ -3,6 +3,7 @@ import { externalCommandState } from '../server/external-command.js';
 import { findRepoRoot } from '../server/repository/paths.js';
 import { findGithubRepositoryRoot } from '../server/repository/repositories.js';
 import { ask, askForFolder } from './dialogs.js';
+import type { ApplicationMessageKey } from './main-localization.js';
 import { repositorySelectionErrorMessage } from './repository-errors.js';
 import {
   type DeepLinkFailureReason,
@@ -54,7 +55,11 @@ export async function locateLinkedRepository(
 }
 
 /** Offers the first button, and the second for those who want to stop. */
-async function offer(key: string, message: string, detail: string): Promise<boolean> {
+async function offer(
+  key: ApplicationMessageKey,
+  message: string,
+  detail: string,
+): Promise<boolean> {
   const choice = await ask({
     type: 'warning',
     message,

@@ -3,10 +3,9 @@ import {
   type LanguageTag,
   type Locale,
   resolveLocalePreference,
-  type Translator,
 } from '../../public/i18n.js';
 import { isRecord } from '../../public/settings-preferences.js';
-import { DESKTOP_MESSAGES } from './desktop-messages.js';
+import { DESKTOP_MESSAGES, type DesktopTranslator } from './desktop-messages.js';
 import type { Shell } from './shell/types.js';
 
 /** Where the languages of the system come from when the user prefers those. */
@@ -39,11 +38,11 @@ export function resolveDesktopLanguage(
 export function createDesktopTranslator(
   preferences?: unknown,
   options?: LanguageOptions,
-): Translator {
+): DesktopTranslator {
   return createDesktopTranslatorForLanguage(resolveDesktopLanguage(preferences, options));
 }
 
-export function createDesktopTranslatorForLanguage(language: LanguageTag): Translator {
+export function createDesktopTranslatorForLanguage(language: LanguageTag): DesktopTranslator {
   return createTranslator(DESKTOP_MESSAGES, language);
 }
 
@@ -56,7 +55,7 @@ export function desktopPreferencesForRenderer(
   return { ...(isRecord(preferences) && preferences), resolvedLanguage };
 }
 
-export function translatedFileCount(translate: Translator, count: number): string {
+export function translatedFileCount(translate: DesktopTranslator, count: number): string {
   return count === 1
     ? translate('settings.fileCount.one')
     : translate('settings.fileCount.other', { count });

@@ -1,4 +1,4 @@
-import { createTranslator, type MessageCatalog, type Translator } from '../../public/i18n.js';
+import { createTranslator, type Translator } from '../../public/i18n.js';
 import { aboutPanelCopyright } from '../build-labels.js';
 import type { BuildInfo } from '../types/build-info.js';
 import { DESKTOP_MESSAGES } from './desktop-messages.js';
@@ -18,15 +18,17 @@ export interface HomeErrorState {
   readonly error: unknown;
 }
 
-const APPLICATION_MESSAGES: MessageCatalog = Object.freeze({
+const APPLICATION_MESSAGES = Object.freeze({
   en: Object.freeze({ ...DESKTOP_MESSAGES.en, ...MAIN_MESSAGES.en }),
   'zh-CN': Object.freeze({ ...DESKTOP_MESSAGES['zh-CN'], ...MAIN_MESSAGES['zh-CN'] }),
 });
 
+export type ApplicationMessageKey = keyof typeof APPLICATION_MESSAGES.en;
+
 export function createApplicationTranslator(
   preferences?: unknown,
   options?: LanguageOptions,
-): Translator {
+): Translator<ApplicationMessageKey> {
   return createTranslator(APPLICATION_MESSAGES, resolveDesktopLanguage(preferences, options));
 }
 

@@ -1,4 +1,6 @@
+import type { MessageName } from '../../public/i18n.js';
 import type { ShortcutAction } from '../types/shortcut-action.js';
+import type { ApplicationMessageKey } from './main-localization.js';
 import { reloadMainPage } from './navigation.js';
 import { showRepositoryPanel } from './panel-actions.js';
 import { exportCurrentDocumentPdf } from './pdf-export.js';
@@ -14,16 +16,18 @@ interface CommandOptions {
   readonly enabled?: boolean;
 }
 
-function label(key: string): string {
+type MenuText = MessageName<ApplicationMessageKey, 'menu.'>;
+
+function label(key: MenuText): string {
   return desktopText(`menu.${key}`, { app: APP_NAME });
 }
 
-function role(key: string, name: MenuRole): MenuRoleItem {
+function role(key: MenuText, name: MenuRole): MenuRoleItem {
   return { label: label(key), role: name };
 }
 
 function command(
-  key: string,
+  key: MenuText,
   run: () => Promise<unknown> | undefined,
   { accelerator, enabled = true }: CommandOptions = {},
 ): MenuCommand {
@@ -35,7 +39,7 @@ function command(
 }
 
 /** Something that the page does to the shown document or around it. */
-function pageCommand(key: string, action: ShortcutAction, accelerator?: string): MenuCommand {
+function pageCommand(key: MenuText, action: ShortcutAction, accelerator?: string): MenuCommand {
   return command(key, () => sendShortcutToRenderer(action), {
     enabled: isWorkbenchActive(),
     ...(accelerator && { accelerator }),
@@ -108,7 +112,7 @@ function editMenu(): Menu {
 function viewMenu(isMac: boolean): Menu {
   // On macOS Option with a digit may type a character, and the menu would catch it first.
   const sidebarKey = (digit: number) => (isMac ? undefined : `Alt+${digit}`);
-  const sidebarView = (key: string, tab: 'all' | 'favorites' | 'sync', digit: number) =>
+  const sidebarView = (key: MenuText, tab: 'all' | 'favorites' | 'sync', digit: number) =>
     pageCommand(key, { command: 'switch-sidebar-tab', tab }, sidebarKey(digit));
   return {
     label: label('view'),

@@ -1,5 +1,10 @@
 import { basename } from 'node:path';
-import { createTranslator, type LanguageTag, messageCatalog } from '../../public/i18n.js';
+import {
+  createTranslator,
+  type LanguageTag,
+  messageCatalog,
+  type MessageName,
+} from '../../public/i18n.js';
 import {
   externalCommandOutput,
   type ExternalCommandState,
@@ -102,6 +107,8 @@ export const REPOSITORY_ERROR_MESSAGES = messageCatalog({
   technicalInfo: ['Technical information: {detail}', '技术信息：{detail}'],
 });
 
+type RepositoryErrorKey = keyof typeof REPOSITORY_ERROR_MESSAGES.en;
+
 /** A document that a link or a command line names, and that is not there. */
 export class MissingDocumentError extends Error {
   constructor(
@@ -115,7 +122,9 @@ export class MissingDocumentError extends Error {
 const MAX_DETAIL_LENGTH = 240;
 
 /** The failures with advice of their own; all others share one. */
-const GUIDANCE: Readonly<Partial<Record<ExternalCommandState, string>>> = {
+const GUIDANCE: Partial<
+  Record<ExternalCommandState, MessageName<RepositoryErrorKey, 'failure.', '.summary'>>
+> = {
   unavailable: 'unavailable',
   permission_denied: 'permission',
   unsupported: 'unsupported',
@@ -141,9 +150,9 @@ function technicalDetail(error: unknown): string {
 
 interface Wording {
   /** All that is said of a folder outside of any repository. */
-  readonly notRepository: readonly string[];
+  readonly notRepository: readonly RepositoryErrorKey[];
   /** Comes before the advice for any other failure. */
-  readonly title: string;
+  readonly title: RepositoryErrorKey;
 }
 
 const SELECTION: Wording = {
@@ -171,12 +180,12 @@ function createMessage({ notRepository, title }: Wording) {
     if (isGitRepositoryNotFoundError(error) || state === 'invalid_context') {
       return notRepository.map((key) => translate(key, { path })).join('\n');
     }
-    const guidance = `failure.${GUIDANCE[state] ?? 'default'}`;
+    const guidance = GUIDANCE[state] ?? 'default';
     const detail = technicalDetail(error);
     return [
       translate(title, { path }),
-      translate(`${guidance}.summary`),
-      translate(`${guidance}.action`),
+      translate(`failure.${guidance}.summary`),
+      translate(`failure.${guidance}.action`),
       ...(detail ? [translate('technicalInfo', { detail })] : []),
     ].join('\n');
   };

@@ -16,6 +16,7 @@ import { ask } from './dialogs.js';
 import { errorText } from './error-text.js';
 import { saveWorkbenchText } from './leave-workbench.js';
 import { locateLinkedRepository } from './linked-repository.js';
+import type { ApplicationMessageKey } from './main-localization.js';
 import type { SharedOpenRequest } from './open-request.js';
 import {
   type DeepLinkFailureReason,
@@ -48,7 +49,7 @@ function failed(failureReason: DeepLinkFailureReason, detail: string): SharedOpe
 
 /** Tells the user why the document does not open. */
 async function refuse(
-  titleKey: string,
+  titleKey: ApplicationMessageKey,
   detail: string,
   reason: DeepLinkFailureReason,
 ): Promise<SharedOpenStop> {
@@ -59,7 +60,7 @@ async function refuse(
 
 /** What fails in a step is told under its title. */
 async function step<Result>(
-  titleKey: string,
+  titleKey: ApplicationMessageKey,
   reason: DeepLinkFailureReason,
   work: () => Promise<Result>,
 ): Promise<Result> {
@@ -72,9 +73,9 @@ async function step<Result>(
 }
 
 async function confirm(
-  titleKey: string,
+  titleKey: ApplicationMessageKey,
   detail: readonly string[],
-  buttonKey: string,
+  buttonKey: ApplicationMessageKey,
   cancelDetail: string,
 ): Promise<void> {
   const choice = await ask({

@@ -1,7 +1,7 @@
 // The pages that need no server: home, and what covers the window while a repository comes or goes.
 // Each is one document with all that it needs, since it is loaded from a data address.
 import { readFileSync } from 'node:fs';
-import type { LanguageTag, Translator } from '../../public/i18n.js';
+import type { LanguageTag } from '../../public/i18n.js';
 import { REPOSITORY_PANEL_OPEN_URL } from '../../public/repository-panel.js';
 import { effectiveColorScheme, normalizeColorMode } from '../../public/settings-preferences.js';
 import { appDisplayName, BUILD_INFO } from '../build-info.js';
@@ -9,6 +9,7 @@ import { releaseDateLabel } from '../build-labels.js';
 import { escapeText } from '../content/html-escape.js';
 import { CORVANE_PRODUCT_NAME } from '../product-identity.js';
 import type { BuildInfo } from '../types/build-info.js';
+import type { DesktopMessageKey, DesktopTranslator } from './desktop-messages.js';
 import { createDesktopTranslator } from './localization.js';
 
 /** Leads from the home page back to the repository that is open behind it. */
@@ -72,7 +73,7 @@ export function htmlDataUrl(html: string): string {
 function pageHtml(
   title: string,
   main: string,
-  { locale }: Translator,
+  { locale }: DesktopTranslator,
   { preferences, isMac = false }: PageOptions,
 ): string {
   const colorMode = normalizeColorMode(preferences?.colorMode);
@@ -111,7 +112,7 @@ export function desktopProgressHtml({
 /** One row of the checks, which can also take the place of its earlier self in the page. */
 export function homeCheckHtml(
   { id, label, status, message, isPending = false }: HomePageCheck,
-  translate: Translator,
+  translate: DesktopTranslator,
 ): string {
   const isKnown = status === 'ok' || status === 'error';
   const statusLabel = isPending
@@ -127,7 +128,7 @@ export function homeCheckHtml(
 </li>`;
 }
 
-function checksHtml(checks: readonly HomePageCheck[], translate: Translator): string {
+function checksHtml(checks: readonly HomePageCheck[], translate: DesktopTranslator): string {
   const none: HomePageCheck = {
     id: '',
     label: translate('home.environment'),
@@ -144,8 +145,8 @@ export function hasGit(checks: readonly Pick<HomePageCheck, 'id' | 'status'>[]):
   return checks.some(({ id, status }) => id === 'git-command' && status === 'ok');
 }
 
-function readinessHtml(isReady: boolean, translate: Translator): string {
-  const text = (key: string) => escapeText(translate(key));
+function readinessHtml(isReady: boolean, translate: DesktopTranslator): string {
+  const text = (key: DesktopMessageKey) => escapeText(translate(key));
   if (!isReady) {
     return `<div class="readiness" data-next-action="blocked">
 <p class="has-tone" data-tone="error">${text('home.blockedTitle')}</p>
@@ -161,7 +162,7 @@ function readinessHtml(isReady: boolean, translate: Translator): string {
 <a class="button is-primary start-action" href="${REPOSITORY_PANEL_OPEN_URL}">${text('home.chooseRepository')}</a>`;
 }
 
-function wayBackHtml(openRepository: string, translate: Translator): string {
+function wayBackHtml(openRepository: string, translate: DesktopTranslator): string {
   if (openRepository === '') return '';
   const text = translate('home.backToRepository', { repo: openRepository });
   return `<a class="button start-action" href="${SHOW_WORKBENCH_URL}">${escapeText(text)}</a>`;
@@ -173,7 +174,7 @@ function errorHtml(errorMessage: string): string {
   return `<div class="error-box" role="alert">${lines.join('\n')}</div>`;
 }
 
-function buildLineHtml(buildInfo: BuildInfo, translate: Translator): string {
+function buildLineHtml(buildInfo: BuildInfo, translate: DesktopTranslator): string {
   const version = buildInfo.version.trim();
   const parts = [
     version && translate('home.version', { version }),
@@ -198,7 +199,7 @@ export function desktopHomeHtml({
 } = {}): string {
   const { preferences, systemLanguages = [] } = options;
   const translate = createDesktopTranslator(preferences, { systemLanguages });
-  const text = (key: string) => escapeText(translate(key));
+  const text = (key: DesktopMessageKey) => escapeText(translate(key));
   const isReady = hasGit(checks);
   const name = appDisplayName(buildInfo);
   const main = `<main class="start">

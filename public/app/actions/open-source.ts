@@ -1,5 +1,6 @@
 // Where a file is found outside the workbench: other programs, the file manager, the code host.
 import { recordTelemetryFeature } from '../../telemetry.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { copyAndTell } from '../core/clipboard.js';
 import { canEditCurrentRepo } from '../core/edit-right.js';
 import { apiUrl, postJson } from '../core/requests.js';
@@ -7,7 +8,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 
-async function askSystem(url: string, failureKey: string): Promise<void> {
+async function askSystem(url: string, failureKey: WorkbenchMessageKey): Promise<void> {
   const answer = await postJson(url, {}).catch(() => null);
   if (!answer?.ok) showCopyToast(t(failureKey));
 }

@@ -104,8 +104,9 @@ export function applyShortcutTooltips(): void {
   elements.repositoryPanelToggle.setAttribute('aria-keyshortcuts', 'Meta+O Control+O');
   setUiTooltip(elements.documentNew, t('action.newDocument'));
 
-  for (const [index, button] of sidebarTabButtons.entries()) {
-    const tab = SIDEBAR_TABS[index];
+  for (const [index, tab] of SIDEBAR_TABS.entries()) {
+    const button = sidebarTabButtons[index];
+    if (!button) continue;
     setShortcutTooltip(button, t(`sidebar.${tab}`), `Option+${index + 1}`);
     button.setAttribute('aria-keyshortcuts', `Alt+${index + 1}`);
   }

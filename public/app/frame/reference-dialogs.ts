@@ -1,5 +1,6 @@
 import { getCorvaneHelpSections, getFileTypeHelpRows } from '../../help-content.js';
 import { getKeyboardShortcutGroups } from '../../keyboard-shortcuts.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { createElement } from '../core/create-element.js';
 import { showAppDialog } from '../core/dialog.js';
 import { t } from '../core/start-values.js';
@@ -7,7 +8,7 @@ import { state } from '../core/state.js';
 
 /** A page of reference: nothing to confirm, only to close. */
 function showReference(
-  titleKey: string,
+  titleKey: WorkbenchMessageKey,
   variant: 'shortcuts' | 'help',
   content: HTMLElement,
 ): void {

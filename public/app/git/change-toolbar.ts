@@ -1,4 +1,5 @@
 import { formatRemoteSyncTime } from '../../remote-record.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { elements } from '../core/elements.js';
 import {
   currentRemoteAutoMergeKey,
@@ -9,7 +10,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 
 /** "1 file" or "3 files": a count has a text for one and a text for more. */
-function countLabel(count: number, one: string, more: string): string {
+function countLabel(count: number, one: WorkbenchMessageKey, more: WorkbenchMessageKey): string {
   return count === 1 ? t(one) : t(more, { count });
 }
 
@@ -64,7 +65,9 @@ function primaryLabel(action: 'publish' | 'check'): string {
 
 type MergeStage = 'applying' | 'preparing' | 'pending';
 
-const STAGE_TEXTS: Readonly<Record<MergeStage, readonly [label: string, title: string]>> = {
+const STAGE_TEXTS: Readonly<
+  Record<MergeStage, readonly [label: WorkbenchMessageKey, title: WorkbenchMessageKey]>
+> = {
   applying: ['action.mergingRemote', 'action.mergingRemote'],
   preparing: ['remote.preparingMerge', 'remote.preparingMerge'],
   pending: ['remote.mergePendingEditing', 'remote.mergePendingEditingTitle'],

@@ -1,5 +1,6 @@
 // The items of the menus, each made for what it acts on.
 import { closeDocumentTabsToRight, closeOtherDocumentTabs } from '../../document-tabs.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { applyDocumentTabClosure, closeTab } from '../actions/close-tabs.js';
 import { toggleFavoriteItem } from '../actions/favorites.js';
 import {
@@ -93,7 +94,10 @@ export function shareItem(path: string): MenuItem {
   };
 }
 
-export function copyPathItem(path: string, labelKey = 'menu.copyPath'): MenuItem {
+export function copyPathItem(
+  path: string,
+  labelKey: WorkbenchMessageKey = 'menu.copyPath',
+): MenuItem {
   return {
     id: 'copy-path',
     label: t(labelKey),

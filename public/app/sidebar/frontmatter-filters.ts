@@ -2,6 +2,7 @@ import type { FrontmatterFacetsPayload } from '../../../src/types/repository-pay
 import { normalizeFrontmatterFilters } from '../../frontmatter-filters.js';
 import { sidebarControlsForView } from '../../sidebar-navigation.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { apiUrl, requestJson } from '../core/requests.js';
@@ -75,7 +76,7 @@ function choice(className: string, data: string, text: string, count: number): H
   ]);
 }
 
-function message(key: string): HTMLElement {
+function message(key: WorkbenchMessageKey): HTMLElement {
   return createElement('p', 'frontmatter-filter-empty', {}, [t(key)]);
 }
 

@@ -7,6 +7,7 @@ import {
   sidebarTreeForView,
 } from '../../sidebar-navigation.js';
 import { shouldOpenTreeDirectory } from '../../tree-state.js';
+import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
@@ -55,7 +56,11 @@ function visibleTree() {
   });
 }
 
-function message(className: string, titleKey: string, detailKey: string): HTMLElement {
+function message(
+  className: string,
+  titleKey: WorkbenchMessageKey,
+  detailKey: WorkbenchMessageKey,
+): HTMLElement {
   return createElement('div', className, {}, [
     createElement('strong', '', {}, [t(titleKey)]),
     createElement('span', '', {}, [t(detailKey)]),

@@ -24,6 +24,8 @@ const SOURCE_EDITOR_CHANGE_MESSAGES = messageCatalog({
   deletedLine: ['Deleted line {line}', '已删除第 {line} 行'],
 });
 
+type ChangeTranslator = Translator<keyof typeof SOURCE_EDITOR_CHANGE_MESSAGES.en>;
+
 /** What unpublished changes are measured against, and how they are shown. */
 export interface DocumentChangesConfig {
   readonly available: boolean;
@@ -57,7 +59,7 @@ abstract class DeletionWidget extends WidgetType {
 class DeletedInlineTextWidget extends DeletionWidget {
   constructor(
     private readonly text: string,
-    private readonly translate: Translator,
+    private readonly translate: ChangeTranslator,
   ) {
     super();
   }
@@ -76,7 +78,7 @@ class DeletedInlineTextWidget extends DeletionWidget {
 class DeletedLines {
   constructor(
     readonly lines: readonly SourceLine[],
-    readonly translate: Translator,
+    readonly translate: ChangeTranslator,
   ) {}
 
   eq(other: DeletedLines): boolean {
@@ -149,7 +151,7 @@ const changedText = {
 
 function deletionWidgets(
   { model, linesBefore, start }: ChangedStretch,
-  translate: Translator,
+  translate: ChangeTranslator,
 ): Range<Decoration>[] {
   const inline = model.inlineDeletions.map(({ at, text }) =>
     Decoration.widget({

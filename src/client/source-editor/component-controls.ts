@@ -1,13 +1,19 @@
 import { CHART_TYPES as LIVE_MDX_CHART_TYPES } from '../../content/mdx-lite/chart-model.js';
 import { DECISION_STATUSES as LIVE_MDX_DECISION_STATUSES } from '../../content/mdx-lite/status-words.js';
 import type { MdxLiteAttributes } from '../../content/mdx-lite/syntax.js';
+import type { ComponentMessageKey } from './live-component-messages.js';
 
 export { LIVE_MDX_CHART_TYPES, LIVE_MDX_DECISION_STATUSES };
+
+interface SelectOption {
+  readonly value: string;
+  readonly labelKey: ComponentMessageKey;
+}
 
 interface ControlOfAttribute {
   readonly id: string;
   readonly attribute: string;
-  readonly labelKey: string;
+  readonly labelKey: ComponentMessageKey;
 }
 
 export interface LiveMdxToolbarToggle extends ControlOfAttribute {
@@ -22,7 +28,7 @@ export interface LiveMdxToolbarSelect extends ControlOfAttribute {
   readonly kind: 'select';
   /** Empty when the tag says nothing, or nothing that is among the options. */
   readonly value: string;
-  readonly options: readonly { readonly value: string; readonly labelKey: string }[];
+  readonly options: readonly SelectOption[];
   /** Other names of the attribute, which would contradict what is chosen. */
   readonly aliases: readonly string[];
 }
@@ -32,7 +38,11 @@ export type LiveMdxToolbarControl = LiveMdxToolbarToggle | LiveMdxToolbarSelect;
 
 const wordOf = (value = ''): string => value.trim().toLowerCase();
 
-function tableSwitch(id: string, attribute: string, written?: string): LiveMdxToolbarToggle {
+function tableSwitch(
+  id: 'search' | 'freeze' | 'sticky' | 'copy',
+  attribute: string,
+  written?: string,
+): LiveMdxToolbarToggle {
   return {
     kind: 'toggle',
     id,
@@ -44,12 +54,10 @@ function tableSwitch(id: string, attribute: string, written?: string): LiveMdxTo
   };
 }
 
-function optionsOf(labelKey: string, emptyOption: string, values: readonly string[]) {
-  return [
-    { value: '', labelKey: `${labelKey}.${emptyOption}` },
-    ...values.map((value) => ({ value, labelKey: `${labelKey}.${value}` })),
-  ];
-}
+const option = (value: string, labelKey: ComponentMessageKey): SelectOption => ({
+  value,
+  labelKey,
+});
 
 function knownWord(written: string | undefined, words: readonly string[]): string {
   const word = wordOf(written);
@@ -77,7 +85,10 @@ export function liveMdxToolbarControlDefinitions(
           attribute: 'type',
           labelKey: 'chart.type',
           value: knownWord(attributes['type'], LIVE_MDX_CHART_TYPES),
-          options: optionsOf('chart.type', 'auto', LIVE_MDX_CHART_TYPES),
+          options: [
+            option('', 'chart.type.auto'),
+            ...LIVE_MDX_CHART_TYPES.map((type) => option(type, `chart.type.${type}`)),
+          ],
           aliases: [],
         },
         {
@@ -101,7 +112,12 @@ export function liveMdxToolbarControlDefinitions(
             attributes['status'] ?? attributes['decisionStatus'],
             LIVE_MDX_DECISION_STATUSES,
           ),
-          options: optionsOf('decision.status', 'none', LIVE_MDX_DECISION_STATUSES),
+          options: [
+            option('', 'decision.status.none'),
+            ...LIVE_MDX_DECISION_STATUSES.map((status) =>
+              option(status, `decision.status.${status}`),
+            ),
+          ],
           aliases: ['decisionStatus'],
         },
       ];

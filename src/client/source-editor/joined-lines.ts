@@ -15,17 +15,18 @@ import { isHeading, isItem, isQuote, type Place, whatStandsAt } from './text-str
 
 const isGap = ({ text }: Line): boolean => /^[\s>]*$/.test(text);
 
-/** What belongs to an item goes on doing so when its words come to the end of another line. */
-export function belongingsBehind(
+/** Where something that belongs to an item stands when its words come to the end of another line. */
+export function columnBehind(
   state: EditorState,
   { containers }: Place,
   item: SyntaxNode,
-): TextReplacement[] {
+  column: number,
+): number {
   const around = containers.findLast(isItem);
-  const column = columnOf(state, markOf(item).from);
-  const textColumn = around ? textColumnOf(state, around) : column;
-  const nesting = around ? columnOf(state, markOf(around).from) - column : 0;
-  return belongingsAt(state, item, (now) => Math.max(textColumn, now + nesting));
+  const { from } = markOf(item);
+  if (!around) return Math.max(columnOf(state, from), column);
+  const nesting = columnOf(state, markOf(around).from) - columnOf(state, from);
+  return Math.max(textColumnOf(state, around), column + nesting);
 }
 
 /** Counts the items below one whose words go up: its own ones come to stand before them when it was nested. */
@@ -60,7 +61,7 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   return {
     changes: [
       { from, to: place.wordsFrom, insert },
-      ...(item ? belongingsBehind(state, above, item) : []),
+      ...(item ? belongingsAt(state, item, (now) => columnBehind(state, above, item, now)) : []),
       ...(item ? countedBehind(state, above, item) : []),
       { from: place.line.to, insert: gap },
     ],

@@ -114,8 +114,8 @@ export function belongingsColumn(state: EditorState, item: SyntaxNode): number |
   const columns: number[] = [];
   for (let child = item.firstChild; child; child = child.nextSibling) {
     if (child.from <= firstLine.to || child.name === 'QuoteMark') continue;
-    const { from, text } = state.doc.lineAt(child.from);
-    columns.push(columnOf(state, from + text.search(/[^\s>]/)));
+    const { to } = state.doc.lineAt(child.from);
+    columns.push(columnOf(state, child.from + state.sliceDoc(child.from, to).search(/\S/)));
   }
   return columns.length === 0 ? null : Math.min(...columns);
 }

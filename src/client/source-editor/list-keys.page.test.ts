@@ -16,8 +16,8 @@ async function press(text: string, keys: string): Promise<EditorPage> {
 
 test.each([
   // A line that is cut or deleted goes alone.
-  ['1. |a\n   - b\n2. c', '{Control>}x{/Control}', '|- b\n\n1. c'],
-  ['1. |a\n   - b\n2. c', '{Control>}{Shift>}k{/Shift}{/Control}', '- |b\n\n1. c'],
+  ['1. |a\n   - b\n2. c', '{Control>}x{/Control}', '|- b\n1. c'],
+  ['1. |a\n   - b\n2. c', '{Control>}{Shift>}k{/Shift}{/Control}', '- |b\n1. c'],
   ['1. |a\n   - b\n2. c', '{Control>}z{/Control}', '1. |a\n   - b\n2. c'],
 
   // Selected lines are written anew, and the next ones keep their markers.
@@ -46,4 +46,12 @@ test.each([
 ])('what is selected in %j, cut and pasted after %s, leads to %j', async (text, keys, result) => {
   const cut = `{Control>}x{/Control}${keys}{Control>}v{/Control}`;
   expect(textOf((await press(text, cut)).view.state)).toBe(result);
+});
+
+test.each([
+  ['- a|', '{Enter}{Tab}b{Enter}{Tab}c', '- a\n  - b\n    - c|'],
+  ['1. a|', '{Enter}{Tab}- b{Enter}c', '1. a\n   - b\n   - c|'],
+  ['> 1. a|', '{Enter}b{Enter}{Tab}c{Enter}{Enter}d', '> 1. a\n> 2. b\n>    1. c\n> 3. d|'],
+])('writing on in %j with %s leads to %j', async (text, keys, result) => {
+  expect(textOf((await press(text, keys)).view.state)).toBe(result);
 });

@@ -1,4 +1,4 @@
-import { messageCatalog } from '../../../public/i18n.js';
+import { messageCatalog, type Translator } from '../../../public/i18n.js';
 
 export const SOURCE_EDITOR_COMPONENT_MESSAGES = messageCatalog({
   'toolbar.label': ['Component tools', '组件工具栏'],
@@ -24,3 +24,7 @@ export const SOURCE_EDITOR_COMPONENT_MESSAGES = messageCatalog({
   'decision.status.rejected': ['Rejected', '已拒绝'],
   'decision.status.superseded': ['Superseded', '已取代'],
 });
+
+export type ComponentMessageKey = keyof typeof SOURCE_EDITOR_COMPONENT_MESSAGES.en;
+
+export type ComponentTranslator = Translator<ComponentMessageKey>;

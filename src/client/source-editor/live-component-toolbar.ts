@@ -1,5 +1,4 @@
 import { createElement } from '../../../public/app/core/create-element.js';
-import type { Translator } from '../../../public/i18n.js';
 import type { AttributeUpdates } from './component-attributes.js';
 import {
   type LiveMdxToolbarControl,
@@ -8,6 +7,7 @@ import {
   type LiveMdxToolbarToggle,
 } from './component-controls.js';
 import type { ComponentBlock } from './live-blocks.js';
+import type { ComponentTranslator } from './live-component-messages.js';
 
 /** What the controls of a toolbar do. */
 interface ToolbarActions {
@@ -38,7 +38,7 @@ function createLiveMdxToolbarButton(
 
 function createToggle(
   control: LiveMdxToolbarToggle,
-  translate: Translator,
+  translate: ComponentTranslator,
   apply: ToolbarActions['apply'],
 ): HTMLElement {
   const { id, attribute, pressed, enabledValue, disabledValue } = control;
@@ -53,7 +53,7 @@ function createToggle(
 
 function createSelect(
   control: LiveMdxToolbarSelect,
-  translate: Translator,
+  translate: ComponentTranslator,
   apply: ToolbarActions['apply'],
 ): HTMLElement {
   const { id, attribute, options, aliases } = control;
@@ -77,7 +77,7 @@ function createSelect(
 
 function createControl(
   control: LiveMdxToolbarControl,
-  translate: Translator,
+  translate: ComponentTranslator,
   apply: ToolbarActions['apply'],
 ): HTMLElement {
   return control.kind === 'toggle'
@@ -94,7 +94,7 @@ function createSeparator(): HTMLElement {
 /** The tools that float above a selected component. They show its tag as it was when it was drawn. */
 export function createLiveMdxToolbar(
   { component, attributes }: ComponentBlock,
-  translate: Translator,
+  translate: ComponentTranslator,
   { apply, editSource, close }: ToolbarActions,
 ): HTMLElement {
   const source = createLiveMdxToolbarButton(

@@ -1,5 +1,4 @@
 import { EditorView, type ViewUpdate } from '@codemirror/view';
-import type { Translator } from '../../../public/i18n.js';
 import { cellSourceFromText } from '../../content/tables/cell-text.js';
 import { normalizeMarkdownTableSelection } from '../../content/tables/pipe-table.js';
 import { replaceMarkdownTableCell } from '../../content/tables/pipe-table-editing.js';
@@ -17,6 +16,7 @@ import {
   returnRow,
   type RowPosition,
 } from './live-table-lost-row.js';
+import type { TableTranslator } from './live-table-messages.js';
 import { closeLiveTableToolbarMenus } from './live-table-palette.js';
 import { renderedCell } from './live-table-preview.js';
 import { showTableSelection } from './live-table-selection.js';
@@ -62,7 +62,7 @@ export function selectionOfCell({ startLine, row, column }: CellPosition): LiveT
 
 export function createTableEditing(
   { getView, getMode, isEditable, documentRoot }: LiveTableEditor,
-  translate: Translator,
+  translate: TableTranslator,
 ): TableEditing {
   let selection: LiveTableSelection | null = null;
   let field: CellField | null = null;

@@ -1,4 +1,4 @@
-import { messageCatalog } from '../../../public/i18n.js';
+import { messageCatalog, type Translator } from '../../../public/i18n.js';
 
 export const SOURCE_EDITOR_TABLE_MESSAGES = messageCatalog({
   'toolbar.label': ['Table formatting', '表格格式'],
@@ -27,3 +27,5 @@ export const SOURCE_EDITOR_TABLE_MESSAGES = messageCatalog({
   'cell.edit': ['Edit table cell source', '编辑表格单元格源码'],
   'column.drag': ['Drag to reorder the selected column', '拖动调整选中列的顺序'],
 });
+
+export type TableTranslator = Translator<keyof typeof SOURCE_EDITOR_TABLE_MESSAGES.en>;

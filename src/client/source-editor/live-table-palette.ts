@@ -1,10 +1,11 @@
 import { createElement } from '../../../public/app/core/create-element.js';
-import type { Translator } from '../../../public/i18n.js';
 import {
   MARKDOWN_TABLE_HIGHLIGHT_COLORS,
   MARKDOWN_TABLE_TEXT_COLORS,
+  type MarkdownTableColor,
 } from '../../content/tables/style-span.js';
 import { FLOATING_MARGIN, visibleFrame } from './floating-control.js';
+import type { TableTranslator } from './live-table-messages.js';
 
 const PALETTES = {
   'text-color': {
@@ -49,10 +50,10 @@ function paletteTrigger(kind: PaletteKind, label: string): HTMLButtonElement {
 /** A button with the colours that it opens. */
 export function createLiveTablePaletteControl(
   kind: PaletteKind,
-  translate: Translator,
+  translate: TableTranslator,
 ): HTMLElement {
   const { label, messages, action, colors } = PALETTES[kind];
-  const swatch = (name: string, value: string): HTMLButtonElement =>
+  const swatch = (name: MarkdownTableColor['name'] | 'clear', value: string): HTMLButtonElement =>
     createElement('button', 'cm-live-table-swatch-button', {
       type: 'button',
       role: 'menuitemradio',

@@ -1,6 +1,6 @@
-import type { Translator } from '../../../public/i18n.js';
 import { parseMarkdownTable } from '../../content/tables/pipe-table.js';
 import { closestElement } from './closest-element.js';
+import type { TableTranslator } from './live-table-messages.js';
 import type { CellPosition } from './live-table-source.js';
 import { createLiveTableColumnHandle, createLiveTableToolbar } from './live-table-toolbar.js';
 
@@ -18,7 +18,7 @@ export interface RenderedCell extends CellPosition {
 export function prepareLiveTablePreview(
   container: HTMLElement,
   { source }: { readonly source: string },
-  translate: Translator,
+  translate: TableTranslator,
 ): boolean {
   const table = parseMarkdownTable(source);
   const rendered = container.querySelector<HTMLTableElement>('.table-card table');

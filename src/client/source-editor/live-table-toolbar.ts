@@ -1,7 +1,7 @@
 import { createElement } from '../../../public/app/core/create-element.js';
-import type { Translator } from '../../../public/i18n.js';
 import type { MarkdownTableAlignment } from '../../content/tables/pipe-table.js';
 import type { MarkdownTableFormatState } from '../../content/tables/pipe-table-editing.js';
+import type { TableTranslator } from './live-table-messages.js';
 import {
   createLiveTablePaletteControl,
   updateLiveTablePaletteState,
@@ -49,7 +49,7 @@ function createLiveTableAlignmentIcon(alignment: MarkdownTableAlignment): HTMLEl
 }
 
 /** The tools that float above a table with selected cells. Presses on them are handled elsewhere. */
-export function createLiveTableToolbar(translate: Translator): HTMLElement {
+export function createLiveTableToolbar(translate: TableTranslator): HTMLElement {
   const styles = STYLES.map(([style, sign]) =>
     createLiveTableToolbarButton(
       translate(`format.${style}`),
@@ -94,7 +94,7 @@ export function createLiveTableToolbar(translate: Translator): HTMLElement {
   );
 }
 
-export function createLiveTableColumnHandle(translate: Translator): HTMLButtonElement {
+export function createLiveTableColumnHandle(translate: TableTranslator): HTMLButtonElement {
   const label = translate('column.drag');
   return createElement(
     'button',

@@ -118,7 +118,9 @@ const FEWEST_FIRST: readonly Gaps[] = [
 ];
 
 function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly string[] {
-  return [...(isAbove ? [''] : []), ...lines, ...(isBelow ? [''] : [])];
+  // Without its marks a gap would end the quote.
+  const gap = /^[\s>]*/.exec(lines[0] ?? '')?.[0].trimEnd() ?? '';
+  return [...(isAbove ? [gap] : []), ...lines, ...(isBelow ? [gap] : [])];
 }
 
 /** The gaps that new lines need so that they, and their neighbours, are published as what they are. */

@@ -24,6 +24,7 @@ test.each([
   ['- a\n\n  |', 'b\n\nc', '- a\n\n  b\n\n  c|'],
   ['- ```\n  |\n  ```', 'a\nb', '- ```\n  a\n  b|\n  ```'],
   ['```\n  |\n```', '  a\n  b', '```\n  a\n  b|\n```'],
+  ['```\n|\n```', '```js\na\n```\n', '```\na|\n```'],
   ['---\na: |\n---', 'b\n  c\n', '---\na: b c|\n---'],
   ['---\n|a: b\n---', 'c: d\ne: f\n', '---\nc: d\ne: f\n|a: b\n---'],
 ])('in %j %j is pasted as %j', (text, pasted, result) => {

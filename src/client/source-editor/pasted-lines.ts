@@ -8,6 +8,8 @@ import { type Place, whatStandsAt } from './text-structure.js';
 
 const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
 
+const FENCED = /^\s*(`{3,}|~{3,}).*\n([^]*?)\n?\1\s*$/;
+
 /** What lines begin with at a place: the marks of a quote, the blanks of an item, those of code. */
 function beginningAt(state: EditorState, position: number, place: Place): string {
   const { line, wordsFrom, isLiteral } = place;
@@ -25,16 +27,20 @@ function beginningAt(state: EditorState, position: number, place: Place): string
 /** Pasted lines as they fit between those around them. */
 function fittingLines(state: EditorState, position: number, text: string): string {
   const place = whatStandsAt(state, position);
-  const { line, containers, around } = place;
+  const { line, containers, around, isLiteral } = place;
   const before = state.sliceDoc(line.from, position);
   if (around.some(({ name }) => name === 'Frontmatter')) {
-    return /[:-]\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
+    return /:|^\s*-\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
   }
   const indent = ITEM_INDENT.exec(text)?.[0];
   // Further in a list would be code.
   if (indent && containers.length === 0 && before.trim() === '') {
     return text.replaceAll(`\n${indent}`, '\n').slice(indent.length);
   }
+
+  // Code comes with its fences, and here are some.
+  const code = isLiteral && FENCED.exec(text)?.[2];
+  if (code) return fittingLines(state, position, code);
 
   const beginning = beginningAt(state, position, place);
   const mark = beginning.trimEnd() || beginning;

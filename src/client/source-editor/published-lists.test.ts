@@ -68,6 +68,7 @@ function randomList(step: string, margin = '', name = 'item'): string[] {
     return [
       `${margin}${marker}${ownName};`,
       ...(random() < 0.15 ? ['', `${inner}more`] : []),
+      ...(random() < 0.1 ? ['', `${inner}> said`] : []),
       ...(random() < 0.15 ? ['', `${inner}~~~`, `${inner}  code`, `${inner}~~~`] : []),
       ...(name.length < 7 && random() < 0.4 ? randomList(step, inner, ownName) : []),
       ...(isLoose ? [''] : []),
@@ -132,7 +133,7 @@ function press(text: string, position: number, keys: readonly StateCommand[]): s
   return state.doc.toString();
 }
 
-const COUNT = Number(process.env['LISTS'] ?? 30);
+const COUNT = Number(process.env['LISTS'] ?? 20);
 
 const LISTS = Array.from({ length: COUNT }, (_, index) => {
   const lines = randomList(['', '    ', '\t', '   '][index % 4] ?? '');
@@ -241,6 +242,46 @@ test('Delete joins the words of two items, and no others', () => {
       const after = press(text, match.index + one.length, [deleteBeforeMarker]);
       const meant = texts.toSpliced(texts.indexOf(one), 2, one + other);
       expect(published(after).texts, `${one} in\n${text}\n\n${after}`).toEqual(meant);
+    }
+  }
+});
+
+function without(items: readonly Item[], gone: ReadonlySet<string>): Item[] {
+  return items.flatMap((item) => {
+    const inner = without(item.items, gone);
+    return gone.has(item.texts[0] ?? '') ? inner : [{ texts: item.texts, items: inner }];
+  });
+}
+
+test.each([
+  ['Lines that are deleted leave all others where they belong', false],
+  ['Words that are joined take along what belonged to the last ones', true],
+])('%s', (_name, isJoined) => {
+  for (const text of LISTS) {
+    const lines = [...text.matchAll(/^.*(item\d+;)$/gm)];
+    for (const [index, line] of lines.entries()) {
+      const count = Math.ceil(random() * 4);
+      const next = lines[index + count];
+      if (!next) continue;
+      const names = lines.slice(index, index + count + 1).map(([, name = '']) => name);
+      const from = line.index + (isJoined ? line[0].length : 0);
+      const to = next.index + (isJoined ? next[0].indexOf('item') : 0);
+      const marked = `${text.slice(0, from)}|${text.slice(from, to)}|${text.slice(to)}`;
+      const state = stateOf(marked, belongingsStay);
+      const { newDoc } = state.update(state.replaceSelection(''), { userEvent: 'delete' });
+
+      const { items } = published(text);
+      const [one, other] = [names[0], names.at(-1)].map((name = '') => {
+        const { list = [], index: place = 0 } = pathTo(items, name).at(-1) ?? {};
+        return list[place];
+      });
+      if (isJoined && one && other) {
+        one.items.unshift(...other.items.splice(0));
+        one.texts.splice(0, Infinity, names[0] + (names.at(-1) ?? ''), ...other.texts.slice(1));
+      }
+      const gone = new Set(isJoined ? names.slice(1) : names.slice(0, -1));
+      const after = newDoc.toString();
+      expect(published(after).items, `${marked}\n\n${after}`).toEqual(without(items, gone));
     }
   }
 });

@@ -18,7 +18,7 @@ test.each([
   ['1. a\n2. |b\n   - c\n3. d', '1. a\n- c\n\n2. d'],
   ['1. a\n1. |b\n1. c', '1. a\n1. c'],
   ['|1. a\n   - b\n2. c\n3. d\n|4. e', '1. e'],
-  ['|1. a\n2. b\n|   - c\n3. d', '- c\n\n1. d'],
+  ['|1. a\n2. b\n|   - c\n3. d', '- c\n1. d'],
   ['1. a|\n2. b|\n3. c', '1. a\n2. c'],
 
   // Where words are joined, what belonged to the last ones does so to the first.

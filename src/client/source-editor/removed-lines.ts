@@ -1,11 +1,11 @@
 import { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextRange } from '../../types/source-lines.js';
+import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { type EditStep, inSteps } from './edit-steps.js';
-import { onItems } from './item-steps.js';
+import { counted } from './item-steps.js';
 import { isBlankLine, linesOf, textLineBeside } from './line-moves.js';
 import {
-  belongingsAt,
   columnOf,
   countedAnew,
   itemsFrom,
@@ -13,12 +13,14 @@ import {
   markerOf,
   markOf,
   neighbourOf,
+  numberAfter,
   numberOf,
   renumbered,
+  shiftedItem,
 } from './list-items.js';
 import { isItem, type Place, whatStandsAt } from './text-structure.js';
 import { changesWords } from './key-owner.js';
-import { belongingsBehind } from './joined-lines.js';
+import { columnBehind } from './joined-lines.js';
 
 /** Whether a place is in the further lines of what an item says itself. */
 function isWrapped(state: EditorState, item: SyntaxNode, { line }: Place): boolean {
@@ -49,22 +51,40 @@ function keptApart(lines: readonly number[]): EditStep {
   });
 }
 
-/** Counts the items behind some that go, of which these two are the first and the last. */
-function countedBehind(state: EditorState, first: SyntaxNode, last: SyntaxNode): EditStep {
-  const [number, before] = [numberOf(state, first), numberOf(state, last)];
-  const next = neighbourOf(last, 'nextSibling');
+/** The items behind one at its level, also those of lists of another kind. */
+function itemsBehind(item: SyntaxNode): readonly SyntaxNode[] {
+  const items = [...itemsFrom(neighbourOf(item, 'nextSibling'))];
+  for (let list = item.parent?.nextSibling; list; list = list.nextSibling) {
+    items.push(...list.getChildren('ListItem'));
+  }
+  return items;
+}
+
+/**
+ * Counts on with the items that have come between one that goes and the next one of its list, but for lists
+ * of their own.
+ */
+function countedBetween(gone: SyntaxNode, number: number, end: number): EditStep {
+  const next = neighbourOf(gone, 'nextSibling');
   return (now, done) => {
-    const [from, own] = [last, next].map(
-      (item) => item && markerAt(now, done.mapPos(markOf(item).from, 1))?.block,
-    );
-    const behind = [...itemsFrom(from ? neighbourOf(from, 'nextSibling') : null)];
-    const added = own ? behind.filter((item) => item.from < own.from) : behind;
-    return {
-      changes: [
-        ...added.flatMap((item, index) => renumbered(now, item, number + index)),
-        ...countedAnew(now, own ?? null, before, number - 1 + added.length),
-      ],
-    };
+    const start = markerAt(now, done.mapPos(markOf(gone).from, 1));
+    const own = next && markerAt(now, done.mapPos(markOf(next).from, 1));
+    const changes: TextReplacement[] = [];
+    let [count, countOfOwn] = [number, number];
+    for (const item of start ? itemsBehind(start.block) : []) {
+      const { from } = markOf(item);
+      if (from < done.mapPos(end) || Number.isNaN(numberOf(now, item))) continue;
+      const above = neighbourOf(item, 'prevSibling');
+      if (from === own?.from) {
+        const before = (above ? count : countOfOwn) - 1;
+        return { changes: [...changes, ...countedAnew(now, item, number - 1, before)] };
+      }
+      if (!above) count = numberOf(now, item);
+      changes.push(...renumbered(now, item, count));
+      if (count === countOfOwn) countOfOwn += 1;
+      count += 1;
+    }
+    return { changes };
   };
 }
 
@@ -76,51 +96,94 @@ function withMarkerOf(state: EditorState, item: SyntaxNode, { line, wordsFrom }:
 }
 
 /**
+ * Moves what is left of items, from the outside in, to where the first of them stands, or behind the words
+ * that those of the last one are joined to.
+ */
+function outdented(items: readonly SyntaxNode[], gone: TextRange, isWhole: boolean): EditStep {
+  return (now, done) => {
+    const left = items.map((item) => ({
+      block: markerAt(now, done.mapPos(markOf(item).from, 1))?.block,
+      end: done.mapPos(item.to, 1),
+    }));
+    const outer = left[0]?.block;
+    const changes: TextReplacement[] = [];
+    let start = isWhole ? done.mapPos(gone.to) : now.doc.lineAt(done.mapPos(gone.to)).to;
+    for (const { block, end } of left.toReversed()) {
+      const lines = (columns: number) =>
+        (outer ? shiftedItem(now, outer, columns) : []).filter(
+          ({ from }) => start <= from && from < end,
+        );
+      const [first] = lines(0);
+      if (outer && block && first) {
+        const column = columnOf(now, first.to);
+        const isJoined = !isWhole && end === left.at(-1)?.end;
+        const target = isJoined
+          ? columnBehind(now, whatStandsAt(now, gone.from), block, column)
+          : columnOf(now, markOf(outer).from);
+        changes.push(...lines(target - column));
+      }
+      start = end;
+    }
+    return { changes };
+  };
+}
+
+/** Items of one list that go, one below the other. */
+interface Gone {
+  readonly last: SyntaxNode;
+  /** Of the first one. */
+  readonly number: number;
+}
+
+/** Those that an item is one of, or right below of. */
+function goneBeside(
+  state: EditorState,
+  item: SyntaxNode,
+  isGone: (item: SyntaxNode) => boolean,
+): readonly Gone[] {
+  const last = isGone(item) ? item : neighbourOf(item, 'prevSibling');
+  if (!last || !isGone(last)) return [];
+  let first = last;
+  for (let above: SyntaxNode | null = last; above && isGone(above);) {
+    first = above;
+    above = neighbourOf(above, 'prevSibling');
+  }
+  return [{ last, number: numberOf(state, first) }];
+}
+
+/**
  * What a text needs before a stretch over several lines goes: what belonged to the items in there moves out
  * to where these stood, or behind the words that the last one's are joined to, and those below are counted
  * anew.
  */
-export function withoutStretch(state: EditorState, { from, to }: TextRange): readonly EditStep[] {
-  const { doc } = state;
-  const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
+function withoutStretch(state: EditorState, { from, to }: TextRange): readonly EditStep[] {
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)];
   const isBefore = from === first.from && to === last.from;
   const isWhole = isBefore || (from === first.to && to === last.to);
   const start = last.number + (isWhole && !isBefore ? 1 : 0);
   const next = isWhole ? textLineBeside(state, { start, end: start - 1 }, 'below') : start;
   if (next === null) return [];
 
-  const place = whatStandsAt(state, doc.line(next).from);
-  const isGone = (item: SyntaxNode | null): item is SyntaxNode =>
-    item !== null && from <= markOf(item).from && markOf(item).from < to;
+  const place = whatStandsAt(state, state.doc.line(next).from);
+  const isGone = (item: SyntaxNode) => from <= markOf(item).from && markOf(item).from < to;
   const items = place.containers.filter(isItem);
-  const lastGone = items
-    .map((item) => (isGone(item) ? item : neighbourOf(item, 'prevSibling')))
-    .find(isGone);
-  if (!lastGone) return [];
-  let firstGone = lastGone;
-  for (let item = neighbourOf(firstGone, 'prevSibling'); isGone(item);) {
-    firstGone = item;
-    item = neighbourOf(firstGone, 'prevSibling');
-  }
+  const gone = items.flatMap((item) => goneBeside(state, item, isGone));
+  const steps = gone.map((run) =>
+    counted(neighbourOf(run.last, 'nextSibling'), numberOf(state, run.last), run.number - 1),
+  );
+  const [outer] = gone;
+  const left = items.filter(isGone);
+  const inner = left.at(-1);
+  if (!outer || !inner) return steps;
 
-  const orphaning = items.filter(isGone);
-  const inner = orphaning.at(-1);
-  const isMarked = isWhole && inner !== undefined && isWrapped(state, inner, place);
+  const lines = [...(next === start ? [next] : []), linesOf(state, outer.last).end + 1];
+  const isCounted = numberAfter(state, outer.last) > numberOf(state, outer.last);
   return [
-    ...(isMarked ? [withMarkerOf(state, inner, place)] : []),
-    ...orphaning
-      .slice(0, isMarked ? -1 : undefined)
-      .map((item) =>
-        onItems([item], (now, { block }) =>
-          isWhole || item !== inner
-            ? belongingsAt(now, block, () => columnOf(now, markOf(block).from))
-            : belongingsBehind(now, whatStandsAt(now, from), block),
-        ),
-      ),
-    ...(inner
-      ? [keptApart([...(next === start ? [next] : []), linesOf(state, lastGone).end + 1])]
-      : []),
-    ...(Number.isNaN(numberOf(state, lastGone)) ? [] : [countedBehind(state, firstGone, lastGone)]),
+    ...steps,
+    ...(isWhole && isWrapped(state, inner, place) ? [withMarkerOf(state, inner, place)] : []),
+    outdented(left, { from, to }, isWhole),
+    keptApart(lines),
+    ...(isCounted ? [countedBetween(outer.last, outer.number, to)] : []),
   ];
 }
 
@@ -137,7 +200,10 @@ export const belongingsStay = EditorState.transactionFilter.of((transaction) => 
   const [stretch] = stretches;
   if (!stretch || stretches.length > 1) return transaction;
   const steps = withoutStretch(state, stretch);
-  return steps.length === 0
-    ? transaction
-    : [transaction, { changes: inSteps(state, steps).changes }];
+  if (steps.length === 0) return transaction;
+  // What goes need not be changed before.
+  const around = replacementsOf(inSteps(state, steps).changes).filter(
+    ({ from, to }) => to <= stretch.from || from >= stretch.to,
+  );
+  return [transaction, { changes: around }];
 });

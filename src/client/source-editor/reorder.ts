@@ -123,6 +123,17 @@ function besideItem(
   return { passed, beside: around, isBehind: true, gaps: ['some', gap, null] };
 }
 
+/** The block of a line beside held ones; null where they are a part of it. */
+function blockBeside(
+  state: EditorState,
+  held: SourceLineRange,
+  line: number,
+  quote: SyntaxNode | undefined,
+): Block | null {
+  const block = blockOn(state, line, quote);
+  return block && (block.end < held.start || block.start > held.end) ? block : null;
+}
+
 /** The item of the outermost list, in a quote or the document, that a line belongs to. */
 function outerItemOn(
   state: EditorState,
@@ -153,7 +164,7 @@ function besideBlock(
 ): Landing | null {
   const quote = [...withParents(item)].find(isQuote);
   const line = textLineBeside(state, held, side);
-  const passed = line === null ? null : blockOn(state, line, quote);
+  const passed = line === null ? null : blockBeside(state, held, line, quote);
   if (!passed) return null;
   const other = outerItemOn(state, textLineBeside(state, passed, side), quote);
   const beside = areOfKind(state, item, other) ? other : null;
@@ -171,7 +182,7 @@ function pastBlock(
   side: Side,
 ): readonly EditStep[] | null {
   const line = textLineBeside(state, held, side);
-  const passed = line === null ? null : blockOn(state, line, quote);
+  const passed = line === null ? null : blockBeside(state, held, line, quote);
   if (!passed) return null;
   const behind = textLineBeside(state, held, side === 'above' ? 'below' : 'above');
   const [one, other] = [line, behind].map((beside) => outerItemOn(state, beside, quote));

@@ -27,6 +27,8 @@ const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
 
 const UNDERLINE = /^\s*(?:=+|-+)\s*$/;
 
+const EMPTY_ITEM = /^[\s>]*[-*+]\s+$/;
+
 const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,
   to: place,
@@ -87,7 +89,8 @@ export function roomBesideBlock(state: EditorState, place: number, text: string)
   const { number, from, to } = line;
   const isBehind = place === to;
   const isBefore = place <= from + marginOf(line).length;
-  if (isGap(line) || (!isBehind && !isBefore)) return null;
+  // With a blank behind it a dash is an item without words yet, and no underline.
+  if (isGap(line) || EMPTY_ITEM.test(line.text) || (!isBehind && !isBefore)) return null;
   // At the edge of a document the cursor may stand at a table that only its preview shows.
   if (previewsAt(state, from).some(({ type }) => type === 'table')) {
     return isBehind ? lineBelow(state, line) : lineAbove(state, line);

@@ -1,7 +1,7 @@
 import { type Completion, type CompletionSource, closeCompletion } from '@codemirror/autocomplete';
 import { EditorSelection } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
-import { createTranslator, type LanguageTag, type Translator } from '../../../public/i18n.js';
+import { createTranslator, type LanguageTag } from '../../../public/i18n.js';
 import type {
   SlashCommand,
   SlashCommandAnswer,
@@ -10,7 +10,11 @@ import type {
 import { blockInsertion } from './block-insertion.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
 import { isProse } from './text-structure.js';
-import { SOURCE_EDITOR_SLASH_MESSAGES } from './slash-messages.js';
+import {
+  SOURCE_EDITOR_SLASH_MESSAGES,
+  type SlashCommandName,
+  type SlashTranslator,
+} from './slash-messages.js';
 import {
   chartTemplate,
   codeTemplate,
@@ -24,19 +28,20 @@ import {
   timelineTemplate,
 } from './slash-templates.js';
 
-type Template = (today: string, translate: Translator) => string;
+type Template = (today: string, translate: SlashTranslator) => string;
 
-type Definition = Pick<SlashCommand, 'label' | 'detail' | 'custom' | 'requiresMdx'> & {
+type Definition = Pick<SlashCommand, 'detail' | 'custom' | 'requiresMdx'> & {
+  readonly label: SlashCommandName;
   readonly template?: Template;
 };
 
-const markdown = (label: string, template: Template): Definition => ({
+const markdown = (label: SlashCommandName, template: Template): Definition => ({
   label,
   detail: 'Markdown',
   template,
 });
 
-const component = (label: string, template: Template): Definition => ({
+const component = (label: SlashCommandName, template: Template): Definition => ({
   label,
   detail: 'MDX-lite',
   requiresMdx: true,

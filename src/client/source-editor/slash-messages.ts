@@ -1,4 +1,4 @@
-import { messageCatalog } from '../../../public/i18n.js';
+import { messageCatalog, type MessageName, type Translator } from '../../../public/i18n.js';
 
 export const SOURCE_EDITOR_SLASH_MESSAGES = messageCatalog({
   'frontmatter.title': ['Document frontmatter', '文档 frontmatter'],
@@ -37,3 +37,10 @@ export const SOURCE_EDITOR_SLASH_MESSAGES = messageCatalog({
   'flow.start': ['Start', '开始'],
   'flow.done': ['Done', '完成'],
 });
+
+type SlashMessageKey = keyof typeof SOURCE_EDITOR_SLASH_MESSAGES.en;
+
+export type SlashTranslator = Translator<SlashMessageKey>;
+
+/** What stands behind the "/". */
+export type SlashCommandName = MessageName<SlashMessageKey, '', '.description'>;

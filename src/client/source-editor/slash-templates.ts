@@ -1,4 +1,4 @@
-import type { Translator } from '../../../public/i18n.js';
+import type { SlashTranslator } from './slash-messages.js';
 
 /** Where the cursor goes. */
 export const CURSOR = '{{cursor}}';
@@ -35,12 +35,12 @@ export const quoteTemplate = (): string => `> ${CURSOR}`;
 
 export const codeTemplate = (): string => fenced('text', [CURSOR]).join('\n');
 
-export function dataTableTemplate(_today: string, translate: Translator): string {
+export function dataTableTemplate(_today: string, translate: SlashTranslator): string {
   const rows = ['name,value,status', `${translate('datatable.example')},1,active`];
   return component('DataTable', {}, fenced('csv', rows));
 }
 
-export function timelineTemplate(_today: string, translate: Translator): string {
+export function timelineTemplate(_today: string, translate: SlashTranslator): string {
   const milestone = {
     date: '2026-07-04',
     title: translate('timeline.exampleTitle'),
@@ -58,10 +58,9 @@ export function chartTemplate(): string {
   );
 }
 
-export function decisionTemplate(_today: string, translate: Translator): string {
-  const rows = ['decision.rowDecision', 'decision.rowReason', 'decision.rowTradeoff'].map(
-    (key) => `${translate(key)},`,
-  );
+export function decisionTemplate(_today: string, translate: SlashTranslator): string {
+  const labels = ['decision.rowDecision', 'decision.rowReason', 'decision.rowTradeoff'] as const;
+  const rows = labels.map((key) => `${translate(key)},`);
   return component(
     'DecisionBox',
     { status: 'proposed', owner: '' },
@@ -69,13 +68,13 @@ export function decisionTemplate(_today: string, translate: Translator): string 
   );
 }
 
-export function metricsTemplate(_today: string, translate: Translator): string {
+export function metricsTemplate(_today: string, translate: SlashTranslator): string {
   const [label, note] = [translate('metrics.exampleLabel'), translate('metrics.exampleNote')];
   const rows = ['label,value,delta,note,status', `${label},0,,${note},neutral`];
   return component('MetricGrid', {}, fenced('csv', rows));
 }
 
-export function flowTemplate(_today: string, translate: Translator): string {
+export function flowTemplate(_today: string, translate: SlashTranslator): string {
   return component(
     'FlowDiagram',
     {},

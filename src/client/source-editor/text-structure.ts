@@ -1,5 +1,5 @@
 import { ensureSyntaxTree, language, syntaxTree } from '@codemirror/language';
-import type { EditorState, Line } from '@codemirror/state';
+import type { EditorState, Line, Text } from '@codemirror/state';
 import type { SyntaxNode, Tree } from '@lezer/common';
 import type { TextRange } from '../../types/source-lines.js';
 
@@ -56,18 +56,29 @@ function grownTree(state: EditorState, { to }: Line): Tree {
   }
 }
 
+/** What stands at the margin below a gap goes on with nothing above it, unless it is an item. */
+const BLOCK_START = /^(?!(?:[-*+]|\d+[.)])\s)\S/;
+
+/** A key asks many times for the block that it is pressed in. */
+const blockTrees = new WeakMap<Text, { readonly from: number; readonly tree: Tree }>();
+
 /** The tree of the block that a line belongs to, with nothing before and behind it. */
 function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
   const { doc } = state;
   const isGap = (line: number) =>
     doc.line(line).text.trim() === '' &&
-    (line === doc.lines || /^\S/.test(doc.line(line + 1).text));
+    (line === doc.lines || BLOCK_START.test(doc.line(line + 1).text));
   let [first, last] = [number, number];
   while (first > 1 && !isGap(first - 1)) first -= 1;
   while (last < doc.lines && !isGap(last + 1)) last += 1;
   const { from } = doc.line(first);
+  const known = blockTrees.get(doc);
+  if (known?.from === from) return known.tree;
   const before = from > 0 ? `${' '.repeat(from - 1)}\n` : '';
-  return state.facet(language)?.parser.parse(before + doc.sliceString(from, doc.line(last).to));
+  const text = before + doc.sliceString(from, doc.line(last).to);
+  const tree = state.facet(language)?.parser.parse(text);
+  if (tree) blockTrees.set(doc, { from, tree });
+  return tree;
 }
 
 export function treeAround(state: EditorState, line: Line): Tree {

@@ -1,7 +1,7 @@
 import { topLevelPositions } from './top-level-positions.js';
 
 export interface MarkdownTableColor {
-  readonly name: string;
+  readonly name: 'green' | 'red' | 'orange' | 'blue' | 'gray';
   readonly value: string;
 }
 

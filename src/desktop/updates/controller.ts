@@ -2,6 +2,7 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import type { Environment } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
+import type { DesktopMessageKey } from '../desktop-messages.js';
 import type { MacUpdater } from '../shell/types.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import {
@@ -117,7 +118,7 @@ export function createDesktopUpdateController(
   /** Tells of a check that did not get as far as an update. */
   const refuse = async (
     trigger: Trigger,
-    key: string,
+    key: DesktopMessageKey,
     failure: Pick<UpdateTelemetryState, 'error_code' | 'to_version'>,
     detail = '',
   ): Promise<UpdateResult> => {

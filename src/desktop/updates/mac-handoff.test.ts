@@ -19,7 +19,8 @@ import { readHandoffReady } from './mac-handoff-ready.js';
 
 const TEAM = vi.hoisted(() => {
   const team = 'AB12CD34EF';
-  process.env['CORVANE_MAC_TEAM_IDENTIFIER'] = team;
+  // Read when the modules load, and gone with the first test: the next file has another app.
+  vi.stubEnv('CORVANE_MAC_TEAM_IDENTIFIER', team);
   return team;
 });
 

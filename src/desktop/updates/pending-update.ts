@@ -1,6 +1,7 @@
 import type { DevelopmentHandoffReceipt } from './development-handoff.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import type { UpdateStatus } from '../../types/update-status.js';
+import type { DesktopMessageKey } from '../desktop-messages.js';
 import { errorText } from '../error-text.js';
 import type { UpdateManifest } from './types.js';
 
@@ -22,7 +23,7 @@ export interface PendingUpdate {
 }
 
 export interface ReportOptions {
-  readonly translate: (key: string, values?: Readonly<Record<string, string>>) => string;
+  readonly translate: (key: DesktopMessageKey, values?: Readonly<Record<string, string>>) => string;
   readonly showMessage: (message: string, detail: string) => Promise<unknown>;
   readonly showUpdateStatus: (status: UpdateStatus) => void;
   /** Best effort: it never fails. */
@@ -45,16 +46,16 @@ export interface UpdateReports {
   ) => Promise<unknown>;
   readonly send: (
     state: UpdateStatus['state'],
-    key: string,
+    key: DesktopMessageKey,
     details?: Pick<UpdateStatus, 'version' | 'manual' | 'detail'>,
   ) => void;
-  readonly showMessage: (key: string, detail?: string) => Promise<unknown>;
+  readonly showMessage: (key: DesktopMessageKey, detail?: string) => Promise<unknown>;
   readonly announce: (update: PendingUpdate) => void;
   readonly succeed: (update: PendingUpdate) => 'downloaded';
   /** `${key}Retry` is the page's text; who asked for the update gets a message besides. */
   readonly fail: (
     update: PendingUpdate,
-    key: string,
+    key: `updates.${'saveChoice' | 'download' | 'prepare'}Failed`,
     failure: Failure | null,
     error: unknown,
   ) => Promise<'error'>;

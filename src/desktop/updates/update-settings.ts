@@ -5,6 +5,7 @@ import {
   type Environment,
 } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
+import type { DesktopMessageKey } from '../desktop-messages.js';
 import { type DevelopmentHandoffTarget, developmentHandoffTarget } from './development-handoff.js';
 import {
   appUpdatePlatformKey,
@@ -18,7 +19,7 @@ import { isPortableWindowsApp } from './windows-layout.js';
 /** What of the program and the machine decides on updates, fixed for a run. */
 export interface UpdateSettings {
   /** The message that says why this build gets no updates; empty when it does. */
-  readonly disabledReason: string;
+  readonly disabledReason: DesktopMessageKey | '';
   readonly isSupported: boolean;
   readonly handoffTarget: DevelopmentHandoffTarget | null;
   readonly releaseTrack: string;
@@ -42,7 +43,7 @@ export function updateSettings({
   const trackChannel = handoffTarget?.channel ?? updateChannelForBuildInfo(buildInfo);
   const chosenChannel = isPackaged ? '' : corvaneEnvironmentValue(environment, 'UPDATE_CHANNEL');
 
-  const disabledReason = (): string => {
+  const disabledReason = (): DesktopMessageKey | '' => {
     if (handoffTarget) {
       // Without the team no package counts as official: each would be fetched, and none installed.
       return OFFICIAL_MAC_TEAM_IDENTIFIER === '' ? 'updates.disabledNoTrack' : '';

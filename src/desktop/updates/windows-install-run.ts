@@ -1,5 +1,6 @@
 import { textProperty } from '../../server/external-command.js';
 import { errorText } from '../error-text.js';
+import type { ApplicationMessageKey } from '../main-localization.js';
 import { runInPage } from '../run-in-page.js';
 import { shellPlatform } from '../shell/platform.js';
 import type { ShellWindow } from '../shell/types.js';
@@ -46,7 +47,7 @@ export function prepareWindowsAppInstall(): WindowsBootstrapPlan | FailedPlan {
   }
 }
 
-async function endWithErrorBox(title: string, text: string): Promise<void> {
+async function endWithErrorBox(title: ApplicationMessageKey, text: string): Promise<void> {
   await state.shell.errorBox(desktopText(title), text);
   state.shell.exit(1);
 }
@@ -63,14 +64,14 @@ function windowsInstallFailureCopy(plan: WindowsInstallPlan, error: unknown): re
     const backup = desktopText('windows.backupPreserved', { path: plan.previousRoot });
     return [desktopText('windows.switchFailed'), backup];
   }
-  const texts =
-    plan.status === 'install'
-      ? ['windows.installIncomplete', 'windows.noPreviousInstall']
-      : [
-          plan.waitForPid === undefined ? 'windows.restoredPortable' : 'windows.restoredStartMenu',
-          'windows.previousAvailable',
-        ];
-  return texts.map((key) => desktopText(key));
+  if (plan.status === 'install') {
+    return [desktopText('windows.installIncomplete'), desktopText('windows.noPreviousInstall')];
+  }
+  const isPortable = plan.waitForPid === undefined;
+  return [
+    desktopText(isPortable ? 'windows.restoredPortable' : 'windows.restoredStartMenu'),
+    desktopText('windows.previousAvailable'),
+  ];
 }
 
 async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow> {

@@ -148,7 +148,7 @@ function progressTexts({ version, installedVersion }: WindowsInstallPlan, langua
     version: withBlank(version),
     installedVersion: withBlank(installedVersion),
   };
-  return (key: string) => translate(key, values);
+  return (key: keyof typeof WINDOWS_INSTALL_MESSAGES.en) => translate(key, values);
 }
 
 /**

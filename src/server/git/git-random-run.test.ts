@@ -100,6 +100,8 @@ async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
     const trouble = { fault: random.below(50), interruption: random.below(50) };
     const git = createFaultyGit(random, trouble, () => busy.interfere());
     const outcome = await runWorkflow({ ...info, branch }, random, git);
+    // What ran beside a command that failed ends before this one.
+    await git(user.root, ['version']).catch(() => undefined);
 
     const where = `seed ${seed}, round ${round}: ${JSON.stringify(outcome)}`;
     const worktree = await filesOf(user);

@@ -1,4 +1,5 @@
 import type { SharePublicationResult } from '../../../../src/types/git.js';
+import type { WorkbenchMessageKey } from '../../../workbench-locales.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
@@ -21,7 +22,7 @@ import { loadRemoteSyncStatus } from './remote-check.js';
 type PublishedLink = Extract<SharePublicationResult, { readonly ok: true }>;
 
 /** What publishing the document would change, by the code of the refusal. */
-const PUBLISHABLE = new Map([
+const PUBLISHABLE = new Map<string, WorkbenchMessageKey>([
   ['document_not_committed', 'share.syncAndCopy'],
   ['document_not_published', 'share.publishAndCopy'],
 ]);
@@ -36,7 +37,7 @@ function shareLinkClipboardTitle(url: string, fallbackPath: string): string {
   return title || fallbackPath.split('/').at(-1)?.trim() || t('document.fallbackTitle');
 }
 
-async function copyLink(url: string, file: string, toastKey: string): Promise<void> {
+async function copyLink(url: string, file: string, toastKey: WorkbenchMessageKey): Promise<void> {
   await writeRichLinkClipboard(url, shareLinkClipboardTitle(url, file));
   showCopyToast(t(toastKey));
 }

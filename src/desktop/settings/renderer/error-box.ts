@@ -1,8 +1,9 @@
 import { elements } from './elements.js';
+import type { SettingsMessageKey } from './messages.js';
 import { text } from './text.js';
 
 /** Always in the page's own words: what went wrong inside tells its reader nothing. */
-export function showError(key: string): void {
+export function showError(key: SettingsMessageKey): void {
   elements.error.textContent = text(key);
   elements.error.hidden = false;
   showPage();

@@ -18,8 +18,8 @@ export function articleAnchor(id: unknown, index: number): string {
 }
 
 function fileTypesTable(rows: readonly unknown[]): HTMLElement {
-  const headings = ['fileType', 'contentMode', 'openBehavior'].map((key) =>
-    createElement('th', '', { scope: 'col' }, [text(key)]),
+  const headings = [text('fileType'), text('contentMode'), text('openBehavior')].map((heading) =>
+    createElement('th', '', { scope: 'col' }, [heading]),
   );
   const lines = recordsOf(rows).map(({ files, visibility, behavior }) =>
     createElement(

@@ -168,3 +168,5 @@ export const SETTINGS_MESSAGES = messageCatalog({
   updateError: ['Update check failed.', '检查更新失败。'],
   updateStarted: ['Update check started.', '已开始检查更新。'],
 });
+
+export type SettingsMessageKey = keyof typeof SETTINGS_MESSAGES.en;

@@ -3,6 +3,7 @@ import type { UserPreferences } from '../../../types/preferences.js';
 import { showColors, showPreferences } from './controls.js';
 import { elements } from './elements.js';
 import { showError } from './error-box.js';
+import type { SettingsMessageKey } from './messages.js';
 import {
   applyModel,
   changeLanguage,
@@ -19,7 +20,7 @@ const SAVED_NOTE_MS = 1200;
 let saves = Promise.resolve();
 let clearing: ReturnType<typeof setTimeout> | undefined;
 
-function tell(key: string): void {
+function tell(key: SettingsMessageKey): void {
   clearTimeout(clearing);
   elements.saveStatus.textContent = text(key);
 }

@@ -1,6 +1,7 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
 import { isRecord } from '../../../../public/settings-preferences.js';
 import { elements } from './elements.js';
+import type { SettingsMessageKey } from './messages.js';
 import { type StatusRow, statusRows } from './status-rows.js';
 import { text } from './text.js';
 
@@ -12,7 +13,7 @@ function rowElement({ label, value, tone, url }: StatusRow): HTMLElement {
   ]);
 }
 
-function showBlock(container: HTMLElement, block: unknown, emptyKey: string): void {
+function showBlock(container: HTMLElement, block: unknown, emptyKey: SettingsMessageKey): void {
   const rows = statusRows(block).map(rowElement);
   container.replaceChildren(
     rows.length > 0

@@ -1,12 +1,13 @@
 import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
 import { elements } from './elements.js';
 import { showError } from './error-box.js';
+import type { SettingsMessageKey } from './messages.js';
 import { shell } from './shell.js';
 import { text } from './text.js';
 
 let latestCheck = 0;
 
-const RESULT_KEYS: Readonly<Record<string, string>> = {
+const RESULT_KEYS: Readonly<Record<string, SettingsMessageKey>> = {
   current: 'updateCurrent',
   available: 'updateAvailable',
   downloading: 'updateDownloading',

@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../config.js';
 import { developmentHandoffReceiptForManifest } from './development-handoff.js';
 import { type RunTool, runMacTool } from './mac-app-bundle.js';
@@ -19,9 +19,14 @@ import { readHandoffReady } from './mac-handoff-ready.js';
 
 const TEAM = vi.hoisted(() => {
   const team = 'AB12CD34EF';
-  // Read when the modules load, and gone with the first test: the next file has another app.
-  vi.stubEnv('CORVANE_MAC_TEAM_IDENTIFIER', team);
+  // The program reads it when it loads, and other test files share this process.
+  vi.resetModules();
+  process.env['CORVANE_MAC_TEAM_IDENTIFIER'] = team;
   return team;
+});
+afterAll(() => {
+  delete process.env['CORVANE_MAC_TEAM_IDENTIFIER'];
+  vi.resetModules();
 });
 
 const ENDED_PROCESS = 2 ** 22 + 1;

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
@@ -74,16 +74,33 @@ test('an unknown repository is asked for until the right folder comes', async ()
 
 test('without Git the home page says so, until its user comes back with it', async () => {
   const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
-  const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  const { shell, asked, shownPage } = await startApp(folder, {
+    args: ['--repo', user.root],
+    build: { platform: 'darwin' },
+  });
   const comeBack = () => shell.createdWindows[0]?.change({}, 'focus');
+  const write = (name: string, script: string) =>
+    writeFile(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const calls = path.join(folder, 'calls');
+  await write('git', `echo >> '${calls}'; echo 'no developer tools were found' >&2; exit 1`);
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const { PATH = '' } = process.env;
   vi.stubEnv('PATH', folder);
   await openDesktopRequest(parseDesktopArgs([LINK]));
   // Nobody is asked for a repository that the app knows.
   expect(asked).toEqual([]);
   expect(shownPage()).toContain('Corvane cannot find the local Git command.');
-  vi.unstubAllEnvs();
+
+  // On macOS each call of the missing Git opens a dialog.
+  const called = await readFile(calls, 'utf8');
+  comeBack();
+  const tools = path.join(folder, 'tools');
+  await mkdir(tools);
+  await write('tools/xcode-select', 'exit 0');
+  vi.stubEnv('PATH', `${tools}:${PATH}`);
   comeBack();
   await expect.poll(shownPage).toContain('Environment ready');
   expect(shownPage()).not.toContain('cannot find');
+  expect(await readFile(calls, 'utf8')).toBe(called);
+  vi.unstubAllEnvs();
 });

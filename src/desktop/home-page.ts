@@ -1,4 +1,5 @@
 import { createTranslator } from '../../public/i18n.js';
+import { runExternalCommand } from '../server/external-command.js';
 import { GIT_ENVIRONMENT_MESSAGES, gitChecks, githubLoginCheck } from './git-environment.js';
 import { preferredSystemLanguages } from './localization.js';
 import {
@@ -90,9 +91,19 @@ export async function reloadDesktopHomeForLanguage(): Promise<boolean> {
   return true;
 }
 
+async function hasDeveloperTools(): Promise<boolean> {
+  return runExternalCommand('xcode-select', ['--print-path']).then(
+    () => true,
+    () => false,
+  );
+}
+
 /** Who is told to set up Git goes away for that, and comes back to try again. */
 export async function noticeGit(): Promise<void> {
-  if (!state.isGitMissing || !hasGit(await gitChecks())) return;
+  if (!state.isGitMissing) return;
+  // macOS answers every call of a missing Git with a dialog, after which the user comes back again.
+  if (state.shell.mac && !(await hasDeveloperTools())) return;
+  if (!hasGit(await gitChecks())) return;
   state.currentHomeErrorState = null;
   await reloadDesktopHomeForLanguage();
 }

@@ -1,29 +1,19 @@
 import { isOfficialDistribution } from './build-info.js';
-import { createTranslator, type LanguageTag, type MessageCatalog } from '../public/i18n.js';
+import { createTranslator, type LanguageTag, messageCatalog } from '../public/i18n.js';
 import type { BuildInfo } from './types/build-info.js';
 
 interface LabelOptions {
   readonly language?: LanguageTag;
 }
 
-const BUILD_MESSAGES: MessageCatalog = {
-  en: {
-    development: 'Development build',
-    community: 'Community build',
-    internal: 'Official internal build',
-    public: 'Official public build',
-    source: 'Official build (no update track)',
-    released: 'Released {date}',
-  },
-  'zh-CN': {
-    development: '开发构建',
-    community: '社区构建',
-    internal: '官方内部构建',
-    public: '官方公开构建',
-    source: '官方构建（无更新轨道）',
-    released: '发布于 {date}',
-  },
-};
+const BUILD_MESSAGES = messageCatalog({
+  development: ['Development build', '开发构建'],
+  community: ['Community build', '社区构建'],
+  internal: ['Official internal build', '官方内部构建'],
+  public: ['Official public build', '官方公开构建'],
+  source: ['Official build (no update track)', '官方构建（无更新轨道）'],
+  released: ['Released {date}', '发布于 {date}'],
+});
 
 export function buildDistributionLabel(
   buildInfo: BuildInfo,

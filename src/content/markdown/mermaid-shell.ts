@@ -1,15 +1,17 @@
-import { createTranslator, type Translator } from '../../../public/i18n.js';
+import { createTranslator, type MessageName } from '../../../public/i18n.js';
 import { escapeAttribute, escapeText } from '../html-escape.js';
-import { MARKDOWN_MESSAGES } from './messages.js';
+import { MARKDOWN_MESSAGES, type MarkdownMessageKey, type MarkdownTranslator } from './messages.js';
+
+type ShellText = MessageName<MarkdownMessageKey, 'mermaid.'>;
 
 /** The empty frame of a diagram, with its source; the page draws the diagram into it on demand. */
 export function renderMermaidShell(
   source: string,
-  translate: Translator = createTranslator(MARKDOWN_MESSAGES),
+  translate: MarkdownTranslator = createTranslator(MARKDOWN_MESSAGES),
 ): string {
-  const text = (key: string) => escapeText(translate(`mermaid.${key}`));
-  const attribute = (key: string) => escapeAttribute(translate(`mermaid.${key}`));
-  const zoomButton = (action: string, key: string, sign: string) =>
+  const text = (key: ShellText) => escapeText(translate(`mermaid.${key}`));
+  const attribute = (key: ShellText) => escapeAttribute(translate(`mermaid.${key}`));
+  const zoomButton = (action: string, key: ShellText, sign: string) =>
     `<button type="button" data-mermaid-action="${action}" aria-label="${attribute(key)}" data-ui-tooltip="${attribute(key)}">${sign}</button>`;
 
   return [

@@ -1,36 +1,25 @@
-import type { MessageCatalog } from '../../../public/i18n.js';
+import { messageCatalog, type Translator } from '../../../public/i18n.js';
 
-export const MARKDOWN_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'sourceLine.select': 'Select line {line}',
-    'sourceLine.selectRange': 'Select lines {start}-{end}',
-    'sourceLine.gutter': 'Source line numbers',
-    'mermaid.label': 'Mermaid diagram',
-    'mermaid.ariaLabel': 'Rendered Mermaid diagram',
-    'mermaid.smartLayout': 'Smart view',
-    'mermaid.fit': 'Fit width',
-    'mermaid.zoomOut': 'Zoom out',
-    'mermaid.zoomIn': 'Zoom in',
-    'mermaid.showSource': 'Show Mermaid source',
-    'mermaid.showDiagram': 'Show diagram',
-    'mermaid.sourceLabel': 'Mermaid source',
-    'mermaid.loading': 'Rendering diagram…',
-    'mermaid.error': 'Diagram could not be rendered. Open the source to inspect it.',
-  }),
-  'zh-CN': Object.freeze({
-    'sourceLine.select': '选择第 {line} 行',
-    'sourceLine.selectRange': '选择第 {start}-{end} 行',
-    'sourceLine.gutter': '源文件行号',
-    'mermaid.label': 'Mermaid 图',
-    'mermaid.ariaLabel': '已渲染的 Mermaid 图',
-    'mermaid.smartLayout': '智能阅读',
-    'mermaid.fit': '适应宽度',
-    'mermaid.zoomOut': '缩小',
-    'mermaid.zoomIn': '放大',
-    'mermaid.showSource': '查看 Mermaid 源码',
-    'mermaid.showDiagram': '返回图形',
-    'mermaid.sourceLabel': 'Mermaid 源码',
-    'mermaid.loading': '正在渲染 Mermaid 图……',
-    'mermaid.error': 'Mermaid 图无法渲染，请打开源码检查。',
-  }),
+export const MARKDOWN_MESSAGES = messageCatalog({
+  'sourceLine.select': ['Select line {line}', '选择第 {line} 行'],
+  'sourceLine.selectRange': ['Select lines {start}-{end}', '选择第 {start}-{end} 行'],
+  'sourceLine.gutter': ['Source line numbers', '源文件行号'],
+  'mermaid.label': ['Mermaid diagram', 'Mermaid 图'],
+  'mermaid.ariaLabel': ['Rendered Mermaid diagram', '已渲染的 Mermaid 图'],
+  'mermaid.smartLayout': ['Smart view', '智能阅读'],
+  'mermaid.fit': ['Fit width', '适应宽度'],
+  'mermaid.zoomOut': ['Zoom out', '缩小'],
+  'mermaid.zoomIn': ['Zoom in', '放大'],
+  'mermaid.showSource': ['Show Mermaid source', '查看 Mermaid 源码'],
+  'mermaid.showDiagram': ['Show diagram', '返回图形'],
+  'mermaid.sourceLabel': ['Mermaid source', 'Mermaid 源码'],
+  'mermaid.loading': ['Rendering diagram…', '正在渲染 Mermaid 图……'],
+  'mermaid.error': [
+    'Diagram could not be rendered. Open the source to inspect it.',
+    'Mermaid 图无法渲染，请打开源码检查。',
+  ],
 });
+
+export type MarkdownMessageKey = keyof typeof MARKDOWN_MESSAGES.en;
+
+export type MarkdownTranslator = Translator<MarkdownMessageKey>;

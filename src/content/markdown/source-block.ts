@@ -1,11 +1,11 @@
-import type { Translator } from '../../../public/i18n.js';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
 import type { SourceLineRange } from '../../types/source-lines.js';
 import { escapeAttribute } from '../html-escape.js';
+import type { MarkdownTranslator } from './messages.js';
 
 /** What the gutters of one render share, since most of a document's markup is their buttons. */
 interface GutterMarkup {
-  readonly translate: Translator;
+  readonly translate: MarkdownTranslator;
   readonly label: string;
   /** A one-line button, cut wherever the number of its line stands. */
   readonly lineButton: readonly string[];
@@ -16,7 +16,7 @@ export interface RenderEnvironment {
   readonly options: MarkdownRenderOptions;
   /** Lines of the front matter, which the parser never sees. */
   readonly lineOffset: number;
-  readonly translate: Translator;
+  readonly translate: MarkdownTranslator;
   readonly gutter: GutterMarkup;
   /** For each open list, whether it got a wrapper. */
   readonly listWrapStack: boolean[];
@@ -61,7 +61,7 @@ function gutterRanges(
   );
 }
 
-export function gutterMarkup(translate: Translator): GutterMarkup {
+export function gutterMarkup(translate: MarkdownTranslator): GutterMarkup {
   const title = escapeAttribute(translate('sourceLine.select'));
   const button = `<button type="button" class="source-line-button" data-source-line="{line}" title="${title}" aria-label="${title}">{line}</button>`;
   return {

@@ -1,6 +1,6 @@
 // More than this holds up the server and, after it, the page. The source keeps the rest.
-import type { Translator } from '../../../public/i18n.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import type { Row } from './rows.js';
 
 /** Entries of a list, nodes and edges of a diagram, columns of a chart. */
@@ -31,6 +31,6 @@ export function tableExtent(
 }
 
 /** The sentence that stands for what is left out. */
-export function restNote(hasRest: boolean, translate: Translator): string {
+export function restNote(hasRest: boolean, translate: MdxTranslator): string {
   return hasRest ? textElement('p', 'mdx-rest-note', translate('component.rest')) : '';
 }

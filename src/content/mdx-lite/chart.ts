@@ -1,4 +1,3 @@
-import type { Translator } from '../../../public/i18n.js';
 import {
   renderChartActiveGuide,
   renderChartTooltipRegions,
@@ -13,12 +12,13 @@ import { renderChartMarks } from './chart-marks.js';
 import { buildChartModel, type ChartModel } from './chart-model.js';
 import { restNote } from './bounds.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import type { Row } from './rows.js';
 import { coordinate, svgElement } from './svg-element.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
 /** Later parts lie over earlier ones; the tooltip's regions catch the pointer above them all. */
-function chartSvg(model: ChartModel, translate: Translator): string {
+function chartSvg(model: ChartModel, translate: MdxTranslator): string {
   const layout = layoutChart(model);
   const baseline = coordinate(layout.axes.left.baseline);
   const dualAxis = model.type === 'combo-dual-axis';
@@ -49,7 +49,7 @@ function chartSvg(model: ChartModel, translate: Translator): string {
 export function renderChartRows(
   rows: readonly Row[],
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   const model = buildChartModel(rows, attributes);
   return (

@@ -1,10 +1,10 @@
-import type { Translator } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
 import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import { MAX_COLUMNS, restNote, tableExtent } from './bounds.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import { listAttribute, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -15,7 +15,7 @@ function rowHtml(tag: 'th' | 'td', texts: readonly string[]): string {
 export function renderDataTableRows(
   allRows: readonly Row[],
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
   columnLabels: ReadonlyMap<string, string> = new Map(),
 ): string {
   const extent = tableExtent(allRows, listAttribute(attributes.columns));

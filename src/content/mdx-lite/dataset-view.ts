@@ -1,4 +1,3 @@
-import type { Translator } from '../../../public/i18n.js';
 import type {
   DatasetComponent,
   DatasetGranularity,
@@ -9,6 +8,7 @@ import { DATASET_GRANULARITIES, parseDatasetGranularity } from '../dataset-granu
 import { escapeText } from '../html-escape.js';
 import { isJsonObject } from '../json-value.js';
 import type { MdxLiteToken } from './block-rule.js';
+import type { MdxTranslator } from './messages.js';
 import { dataBlock, listAttribute } from './rows.js';
 
 export function isDatasetComponent(name: string): name is DatasetComponent {
@@ -41,7 +41,7 @@ function offeredGranularities(attribute: string | undefined): readonly DatasetGr
 /** The place where the page shows a dataset's rows; it holds the request that fetches them. */
 export function renderDatasetView(
   { meta: { name: component, attributes: allAttributes }, content }: MdxLiteToken,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   if (!isDatasetComponent(component)) {
     throw new Error('External datasets support Chart and DataTable.');

@@ -1,6 +1,6 @@
-import type { Translator } from '../../../public/i18n.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { renderInlineText, renderRichBlock, textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import { dataBlock, extractRows, presentText, type Row } from './rows.js';
 import { normalizeDecisionStatus } from './status-words.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -35,7 +35,7 @@ function renderDecisionItem({ label, value }: DecisionItem): string {
 export function renderDecisionBox(
   body: string,
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   const rows = decisionRows(body);
   const items = rows

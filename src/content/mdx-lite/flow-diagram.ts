@@ -1,9 +1,9 @@
-import type { Translator } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
 import { BOX_HEIGHT, BOX_WIDTH, layoutFlowDiagram, type FlowLayout } from './flow-layout.js';
 import { extractFlowDiagram, type FlowEdge, type FlowNode } from './flow-model.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import { coordinate, svgElement } from './svg-element.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -98,7 +98,7 @@ function renderFlowNode({ id, label, type, note }: FlowNode, { positions }: Flow
 export function renderFlowDiagram(
   body: string,
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   const model = extractFlowDiagram(body);
   if (model.nodes.length === 0) throw new Error('FlowDiagram requires nodes.');

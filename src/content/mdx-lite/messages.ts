@@ -1,30 +1,20 @@
-import type { MessageCatalog } from '../../../public/i18n.js';
+import { messageCatalog, type Translator } from '../../../public/i18n.js';
 
-export const MDX_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'component.error': 'Failed to render MDX component: {message}',
-    'component.rest': 'Only the beginning is shown here: the rest is too much to draw.',
-    'decision.kicker': 'Decision',
-    'flow.ariaLabel': 'Flow diagram',
-    'chart.unit': 'Unit: {unit}',
-    'dataset.controls': 'Dataset time interval',
-    'dataset.loading': 'Loading dataset…',
-    'dataset.day': 'Day',
-    'dataset.week': 'Week',
-    'dataset.month': 'Month',
-    'dataset.quarter': 'Quarter',
-  }),
-  'zh-CN': Object.freeze({
-    'component.error': 'MDX 组件渲染失败：{message}',
-    'component.rest': '此处仅显示开头部分，其余内容过多，无法绘制。',
-    'decision.kicker': '决策',
-    'flow.ariaLabel': '流程图',
-    'chart.unit': '单位：{unit}',
-    'dataset.controls': '数据集时间区间',
-    'dataset.loading': '正在加载数据集……',
-    'dataset.day': '日',
-    'dataset.week': '周',
-    'dataset.month': '月',
-    'dataset.quarter': '季度',
-  }),
+export const MDX_MESSAGES = messageCatalog({
+  'component.error': ['Failed to render MDX component: {message}', 'MDX 组件渲染失败：{message}'],
+  'component.rest': [
+    'Only the beginning is shown here: the rest is too much to draw.',
+    '此处仅显示开头部分，其余内容过多，无法绘制。',
+  ],
+  'decision.kicker': ['Decision', '决策'],
+  'flow.ariaLabel': ['Flow diagram', '流程图'],
+  'chart.unit': ['Unit: {unit}', '单位：{unit}'],
+  'dataset.controls': ['Dataset time interval', '数据集时间区间'],
+  'dataset.loading': ['Loading dataset…', '正在加载数据集……'],
+  'dataset.day': ['Day', '日'],
+  'dataset.week': ['Week', '周'],
+  'dataset.month': ['Month', '月'],
+  'dataset.quarter': ['Quarter', '季度'],
 });
+
+export type MdxTranslator = Translator<keyof typeof MDX_MESSAGES.en>;

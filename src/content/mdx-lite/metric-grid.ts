@@ -1,6 +1,6 @@
-import type { Translator } from '../../../public/i18n.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import { extractRows, firstSet, presentText, type Row } from './rows.js';
 import { normalizeMetricStatus } from './status-words.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -42,7 +42,7 @@ function renderMetricItem({ label, value, delta, note, status }: Metric): string
 export function renderMetricGrid(
   body: string,
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   const rows = extractRows(body);
   if (rows.length === 0) {

@@ -1,4 +1,4 @@
-import { createTranslator, type LanguageTag, type Translator } from '../../../public/i18n.js';
+import { createTranslator, type LanguageTag } from '../../../public/i18n.js';
 import { escapeText } from '../html-escape.js';
 import type { MdxLiteToken } from './block-rule.js';
 import { renderChartRows } from './chart.js';
@@ -6,7 +6,7 @@ import { renderDataTableRows } from './data-table.js';
 import { renderDatasetView } from './dataset-view.js';
 import { renderDecisionBox } from './decision-box.js';
 import { renderFlowDiagram } from './flow-diagram.js';
-import { MDX_MESSAGES } from './messages.js';
+import { MDX_MESSAGES, type MdxTranslator } from './messages.js';
 import { renderMetricGrid } from './metric-grid.js';
 import { aggregateText, extractRows, rowOf } from './rows.js';
 import { renderTimeline } from './timeline.js';
@@ -24,7 +24,7 @@ export type MdxLiteRowAttributes = Readonly<
 function renderOrExplain(
   name: string,
   { locale }: MdxLiteRenderOptions,
-  render: (translate: Translator) => string,
+  render: (translate: MdxTranslator) => string,
 ): string {
   const translate = createTranslator(MDX_MESSAGES, locale);
   try {

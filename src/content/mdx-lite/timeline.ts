@@ -1,6 +1,6 @@
-import type { Translator } from '../../../public/i18n.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
+import type { MdxTranslator } from './messages.js';
 import { extractRows, presentText, type Row } from './rows.js';
 import { normalizeStatus } from './status-words.js';
 import type { MdxLiteAttributes } from './syntax.js';
@@ -21,7 +21,7 @@ function renderTimelineItem(row: Row): string {
 export function renderTimeline(
   body: string,
   attributes: MdxLiteAttributes,
-  translate: Translator,
+  translate: MdxTranslator,
 ): string {
   const rows = extractRows(body);
   if (rows.length === 0) throw new Error('Timeline requires CSV or JSON rows.');

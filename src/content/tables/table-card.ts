@@ -1,19 +1,12 @@
-import { createTranslator, type LanguageTag } from '../../../public/i18n.js';
+import { createTranslator, type LanguageTag, messageCatalog } from '../../../public/i18n.js';
 import { escapeAttribute, escapeText } from '../html-escape.js';
 import type { TableComplexityAttributes } from './table-complexity.js';
 import type { TableLayout } from './table-layout.js';
 
-const TABLE_MESSAGES = Object.freeze({
-  en: {
-    'table.filter': 'Filter current table',
-    'table.freezeFirstColumn': 'Freeze first column',
-    'table.copyCsv': 'Copy CSV',
-  },
-  'zh-CN': {
-    'table.filter': '筛选当前表格',
-    'table.freezeFirstColumn': '冻结首列',
-    'table.copyCsv': '复制 CSV',
-  },
+const TABLE_MESSAGES = messageCatalog({
+  'table.filter': ['Filter current table', '筛选当前表格'],
+  'table.freezeFirstColumn': ['Freeze first column', '冻结首列'],
+  'table.copyCsv': ['Copy CSV', '复制 CSV'],
 });
 
 export function tableLayoutStyleString({ preferredWidth, minWidth }: TableLayout): string {

@@ -72,8 +72,14 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
 
 /** Brings the words of the line below to the end of one; null where only a line break is between them. */
 export function joinedLines(state: EditorState, line: Line): TransactionSpec | null {
-  if (line.to === state.doc.length || line.text.trim() === '') return null;
-  const below = whatStandsAt(state, line.to + 1);
+  const { doc } = state;
+  if (line.to === doc.length || line.text.trim() === '') return null;
+  let next = doc.line(line.number + 1);
+  // In a quote, too, an empty line that keeps texts apart goes with the joining of these.
+  while (next.text.includes('>') && isGap(next) && next.to < doc.length) {
+    next = doc.line(next.number + 1);
+  }
+  const below = whatStandsAt(state, next.from);
   const isPlain = below.wordsFrom === below.line.from && !line.text.endsWith('  ');
   const isLiteral = below.isLiteral || whatStandsAt(state, line.to).isLiteral;
   return isPlain || isLiteral ? null : joined(state, line, below);

@@ -79,6 +79,7 @@ test.each([
   ['- a\n  1. b|\n  2. c\n     1. d\n  3. e', '- a\n  1. b|c\n     1. d\n  2. e'],
   ['a|\n## b', 'a|b'],
   ['> a|\n> b', '> a|b'],
+  ['> a|\n>\n> b', '> a|b'],
   ['a|\n## b\nc', 'a|b\n\nc'],
   ['a|  \nb', 'a |b'],
   ['|\n- b', null],

@@ -5,9 +5,13 @@ import {
 } from '../external-command.js';
 import { conflictingFiles, isMergeConflict } from './git-merge-tree.js';
 import { stepOf } from './git-step.js';
-import { gitSyncTranslator, type MessageLanguage } from './sync/git-sync-messages.js';
+import {
+  type GitSyncMessageKey,
+  gitSyncTranslator,
+  type MessageLanguage,
+} from './sync/git-sync-messages.js';
 
-const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
+const STATE_MESSAGES: Readonly<Record<ExternalCommandState, GitSyncMessageKey | ''>> = {
   ok: '',
   failed: '',
   unavailable: 'state.unavailable',
@@ -20,7 +24,7 @@ const STATE_MESSAGES: Readonly<Record<ExternalCommandState, string>> = {
   invalid_output: 'state.invalidOutput',
 };
 
-const STEP_MEANINGS = new Map([
+const STEP_MEANINGS = new Map<string, GitSyncMessageKey>([
   ['commit', 'help.commit'],
   ['fetch', 'help.remote'],
   ['push', 'help.push'],
@@ -39,9 +43,8 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'rebase remote' && isMergeConflict(error))
     return translate('help.conflict', { files: conflictingFiles(error) });
   if (lockInTheWay(error)) return translate('help.locked');
-  const stateMessage = translate(STATE_MESSAGES[externalCommandState(error)]);
-  const stepMeaning = STEP_MEANINGS.get(step);
-  return stateMessage || (stepMeaning ? translate(stepMeaning) : '');
+  const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
+  return meaning ? translate(meaning) : '';
 }
 
 /** What the user reads of a failed Git command: what it means, then all that Git said. */

@@ -1,4 +1,4 @@
-import type { MessageCatalog } from '../../../../public/i18n.js';
+import { messageCatalog } from '../../../../public/i18n.js';
 import { extractTitle } from '../../../content/markdown/document-title.js';
 import type { WorktreeInfo } from '../../../types/repository.js';
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
@@ -9,35 +9,44 @@ import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 import { corvaneHttpsOpenUrl, corvaneShareUrl, normalizeGitRevision } from './hosted-links.js';
 
-export const CORVANE_OPEN_LINK_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'open.repositoryRequired': 'A Git repository root is required.',
-    'open.githubOriginRequired':
-      'The repository must have a GitHub origin before creating a shareable link.',
-    'open.currentWorktreeRequired': 'Could not identify the current Git worktree.',
-    'share.repositoryRequired': 'Open a Git repository before creating a share link.',
-    'share.primaryRequired': 'Share links are available only from the primary worktree.',
-    'share.mainRequired':
-      'Share links are available only from the main branch of the primary worktree.',
-    'share.githubOriginRequired': 'This repository does not have a recognizable GitHub origin.',
-    'share.documentModified': 'This document has uncommitted changes. Sync it before sharing.',
-    'share.documentUncommitted':
-      'This document has not been committed yet. Sync it before sharing.',
-    'share.documentUnpublished':
-      'This document is committed but has not been published to origin/main.',
-  }),
-  'zh-CN': Object.freeze({
-    'open.repositoryRequired': '需要提供 Git 仓库根目录。',
-    'open.githubOriginRequired': '创建可分享链接前，仓库必须配置 GitHub origin。',
-    'open.currentWorktreeRequired': '无法识别当前 Git 工作区。',
-    'share.repositoryRequired': '需要先打开一个 Git 仓库。',
-    'share.primaryRequired': '分享链接只支持主工作区。',
-    'share.mainRequired': '分享链接只支持主工作区的 main 分支。',
-    'share.githubOriginRequired': '当前仓库没有可识别的 GitHub origin。',
-    'share.documentModified': '当前文档还有未提交修改，请先同步当前文档。',
-    'share.documentUncommitted': '当前文档还没有提交记录，请先同步当前文档。',
-    'share.documentUnpublished': '当前文档已经提交，但尚未发布到 origin/main。',
-  }),
+export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({
+  'open.repositoryRequired': ['A Git repository root is required.', '需要提供 Git 仓库根目录。'],
+  'open.githubOriginRequired': [
+    'The repository must have a GitHub origin before creating a shareable link.',
+    '创建可分享链接前，仓库必须配置 GitHub origin。',
+  ],
+  'open.currentWorktreeRequired': [
+    'Could not identify the current Git worktree.',
+    '无法识别当前 Git 工作区。',
+  ],
+  'share.repositoryRequired': [
+    'Open a Git repository before creating a share link.',
+    '需要先打开一个 Git 仓库。',
+  ],
+  'share.primaryRequired': [
+    'Share links are available only from the primary worktree.',
+    '分享链接只支持主工作区。',
+  ],
+  'share.mainRequired': [
+    'Share links are available only from the main branch of the primary worktree.',
+    '分享链接只支持主工作区的 main 分支。',
+  ],
+  'share.githubOriginRequired': [
+    'This repository does not have a recognizable GitHub origin.',
+    '当前仓库没有可识别的 GitHub origin。',
+  ],
+  'share.documentModified': [
+    'This document has uncommitted changes. Sync it before sharing.',
+    '当前文档还有未提交修改，请先同步当前文档。',
+  ],
+  'share.documentUncommitted': [
+    'This document has not been committed yet. Sync it before sharing.',
+    '当前文档还没有提交记录，请先同步当前文档。',
+  ],
+  'share.documentUnpublished': [
+    'This document is committed but has not been published to origin/main.',
+    '当前文档已经提交，但尚未发布到 origin/main。',
+  ],
 });
 
 export type ShareLinkErrorCode =
@@ -99,7 +108,7 @@ async function publishedTitle(
 export async function createCorvaneShareLink(link: LinkedDocument): Promise<string> {
   const { repoRoot, file } = link;
   const { gitRunner, translate, readRepository, findWorktree } = linkSource(link);
-  const refusal = (code: ShareLinkErrorCode, key: string) =>
+  const refusal = (code: ShareLinkErrorCode, key: keyof typeof CORVANE_OPEN_LINK_MESSAGES.en) =>
     new ShareLinkError(code, translate(key));
   const git = async (...args: string[]) => (await gitRunner(repoRoot, args)).stdout;
 

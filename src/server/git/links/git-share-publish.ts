@@ -1,4 +1,4 @@
-import type { MessageCatalog } from '../../../../public/i18n.js';
+import { messageCatalog } from '../../../../public/i18n.js';
 import type {
   GitSyncResult,
   SharePublicationFailure,
@@ -15,44 +15,43 @@ import { stepOf } from '../git-step.js';
 import { syncSelectedFiles } from '../sync/git-sync.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
-export const GIT_SHARE_PUBLISH_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'error.publishFailed': 'Could not complete the remote publication.',
-    'error.verifyFailed': 'A share link still could not be created after the remote publication.',
-    'prompt.title': 'Please resolve this Corvane share publication failure:',
-    'prompt.repository': 'Repository: {repository}',
-    'prompt.repositoryPath': 'Repository path: {path}',
-    'prompt.branch': 'Current branch: {branch}',
-    'prompt.files': 'Selected files:',
-    'prompt.failedStep': 'Failed step: {step}',
-    'prompt.errorOutput': 'Error output:',
-    'prompt.noErrorOutput': 'No error output',
-    'prompt.goal': 'Goal:',
-    'prompt.goalPreserve': "1. Preserve the Corvane user's changes to the files above.",
-    'prompt.goalResolve': '2. Resolve the current Git state, failed checks, or conflicts.',
-    'prompt.goalPublish':
-      '3. After the necessary checks, commit and push the current branch {branch}.',
-    'prompt.goalVerify':
-      '4. Verify that the selected document is available on origin/main and its share link can be generated.',
-  }),
-  'zh-CN': Object.freeze({
-    'error.publishFailed': '无法完成远端发布。',
-    'error.verifyFailed': '远端发布后仍无法生成分享链接。',
-    'prompt.title': '请处理 Corvane 分享链接发布失败：',
-    'prompt.repository': '仓库：{repository}',
-    'prompt.repositoryPath': '仓库路径：{path}',
-    'prompt.branch': '当前分支：{branch}',
-    'prompt.files': '选中文件：',
-    'prompt.failedStep': '失败步骤：{step}',
-    'prompt.errorOutput': '错误输出：',
-    'prompt.noErrorOutput': '无错误输出',
-    'prompt.goal': '目标：',
-    'prompt.goalPreserve': '1. 保留 Corvane 用户对上述文件的修改。',
-    'prompt.goalResolve': '2. 处理当前 Git 状态、检查失败或冲突。',
-    'prompt.goalPublish': '3. 完成必要检查后，提交并推送当前分支 {branch}。',
-    'prompt.goalVerify': '4. 确认选中文档已经发布到 origin/main，并且可以生成分享链接。',
-  }),
+export const GIT_SHARE_PUBLISH_MESSAGES = messageCatalog({
+  'error.publishFailed': ['Could not complete the remote publication.', '无法完成远端发布。'],
+  'error.verifyFailed': [
+    'A share link still could not be created after the remote publication.',
+    '远端发布后仍无法生成分享链接。',
+  ],
+  'prompt.title': [
+    'Please resolve this Corvane share publication failure:',
+    '请处理 Corvane 分享链接发布失败：',
+  ],
+  'prompt.repository': ['Repository: {repository}', '仓库：{repository}'],
+  'prompt.repositoryPath': ['Repository path: {path}', '仓库路径：{path}'],
+  'prompt.branch': ['Current branch: {branch}', '当前分支：{branch}'],
+  'prompt.files': ['Selected files:', '选中文件：'],
+  'prompt.failedStep': ['Failed step: {step}', '失败步骤：{step}'],
+  'prompt.errorOutput': ['Error output:', '错误输出：'],
+  'prompt.noErrorOutput': ['No error output', '无错误输出'],
+  'prompt.goal': ['Goal:', '目标：'],
+  'prompt.goalPreserve': [
+    "1. Preserve the Corvane user's changes to the files above.",
+    '1. 保留 Corvane 用户对上述文件的修改。',
+  ],
+  'prompt.goalResolve': [
+    '2. Resolve the current Git state, failed checks, or conflicts.',
+    '2. 处理当前 Git 状态、检查失败或冲突。',
+  ],
+  'prompt.goalPublish': [
+    '3. After the necessary checks, commit and push the current branch {branch}.',
+    '3. 完成必要检查后，提交并推送当前分支 {branch}。',
+  ],
+  'prompt.goalVerify': [
+    '4. Verify that the selected document is available on origin/main and its share link can be generated.',
+    '4. 确认选中文档已经发布到 origin/main，并且可以生成分享链接。',
+  ],
 });
+
+type SharePublishKey = keyof typeof GIT_SHARE_PUBLISH_MESSAGES.en;
 
 const PUBLICATION_FAILED = 'share_publish_failed';
 
@@ -79,7 +78,7 @@ function buildSharePublishAgentPrompt(
   files: readonly string[],
   step: string,
   error: string,
-  translate: ShareTranslator,
+  translate: ShareTranslator<SharePublishKey>,
 ): string {
   const { id, root, branch } = repo;
   return [
@@ -137,7 +136,7 @@ export async function publishCorvaneShareLink({
     const agentPrompt = buildSharePublishAgentPrompt(repo, listed, step, error, translate);
     return { ok: false, code, step, error, retryable: true, agentPrompt };
   };
-  const messageOf = (error: unknown, fallback: string) =>
+  const messageOf = (error: unknown, fallback: SharePublishKey) =>
     (error instanceof Error && error.message) || translate(fallback);
 
   try {

@@ -1,13 +1,8 @@
-import {
-  createTranslator,
-  type LanguageTag,
-  type Locale,
-  type MessageCatalog,
-} from '../../../../public/i18n.js';
+import type { LanguageTag, Locale, MessageCatalog } from '../../../../public/i18n.js';
 import { fillServerMessage, type ServerMessageValues } from '../../server-messages.js';
 
-export interface ShareTranslator {
-  (key: string, values?: ServerMessageValues): string;
+export interface ShareTranslator<Key extends string> {
+  (key: Key, values?: ServerMessageValues): string;
   readonly locale: Locale;
 }
 
@@ -15,13 +10,12 @@ export interface ShareTranslator {
  * For texts around shared links: every tag that begins with "zh" is Chinese, and a placeholder
  * without a value is empty.
  */
-export function createShareTranslator(
-  messages: MessageCatalog,
+export function createShareTranslator<Key extends string>(
+  messages: MessageCatalog<Key>,
   language: LanguageTag,
-): ShareTranslator {
+): ShareTranslator<Key> {
   const locale: Locale = (language ?? '').toLowerCase().startsWith('zh') ? 'zh-CN' : 'en';
-  const template = createTranslator(messages, locale);
-  const translate = (key: string, values?: ServerMessageValues) =>
-    fillServerMessage(template(key), values);
+  const translate = (key: Key, values?: ServerMessageValues) =>
+    fillServerMessage(messages[locale][key], values);
   return Object.assign(translate, { locale });
 }

@@ -1,95 +1,95 @@
-import { createTranslator, type MessageCatalog, type Translator } from '../../../../public/i18n.js';
+import { createTranslator, messageCatalog, type Translator } from '../../../../public/i18n.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
-export const REMOTE_SYNC_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'result.title': 'Remote merge needs attention',
-    'result.help':
-      'Your text is as you left it, and nothing was merged. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
-    'help.conflict':
-      'Somebody else published changes to the same lines in {files}. Your text is as you left it, and theirs is safe at the remote. To bring them together, copy your words, undo your change, choose “Merge remote changes”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
-    'help.diverged':
-      'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
-    'help.recovery':
-      'The merge stopped halfway, and not everything could be put back. Your text is kept in Git under the recovery ref below. Before you go on writing, hand the text below to an AI Agent or to somebody who knows Git.',
-    'error.noBranch':
-      'The current worktree is not on a branch, so Corvane cannot check its remote branch.',
-    'error.noOrigin':
-      'Git remote `origin` is not configured. Your changes are saved on this computer only.',
-    'error.remoteBranchMissing':
-      'Remote branch origin/{branch} does not exist yet. The first “Sync and publish” creates it.',
-    'error.diverged':
-      'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',
-    'error.remoteChanged':
-      'The fetched remote version changed before Corvane could apply it. Nothing was changed; Corvane will check the newer version.',
-    'error.preparationExpired':
-      'The prepared remote update expired before it could be applied. Nothing was changed; Corvane will prepare it again.',
-    'error.confirmLocalChanges':
-      'Local files changed while Corvane checked the remote. Review the changes and choose “Merge remote changes” if you want to continue.',
-    'error.workspaceChanged':
-      'The workspace changed while Corvane prepared the remote merge. Nothing was applied. Try again after the current edit is saved.',
-    'error.conflict':
-      'The remote update conflicts with local edits. Corvane did not apply the merge to the real workspace.',
-    'error.rollback':
-      'Corvane could not fully roll back an interrupted remote merge. Preserve the recovery ref and hand the repository to an AI Agent.',
-    'prompt.title': 'Please finish this Corvane remote merge:',
-    'prompt.repository': 'Repository: {repo}',
-    'prompt.repositoryPath': 'Repository path: {path}',
-    'prompt.branch': 'Current branch: {branch}',
-    'prompt.step': 'Failed step: {step}',
-    'prompt.error': 'Error output:',
-    'prompt.recovery': 'Recovery ref: {ref}',
-    'prompt.files': 'Affected files:',
-    'prompt.goals': 'Goals:',
-    'prompt.goal1': '1. Preserve every uncommitted local change.',
-    'prompt.goal2': '2. Merge origin/{branch} into the local workspace and resolve conflicts.',
-    'prompt.goal3': '3. Leave the result uncommitted and do not push it.',
-    'recovery.left':
-      'An earlier merge was interrupted. Your changes from before it are kept in {ref}. This command brings them back: {command}',
-  }),
-  'zh-CN': Object.freeze({
-    'result.title': '合并远端修改需要处理',
-    'result.help':
-      '你的文字保持原样，没有合并任何内容。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
-    'help.conflict':
-      '其他人发布了对 {files} 中相同内容的修改。你的文字保持原样，对方的版本也完好地保存在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“合并远端修改”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
-    'help.diverged':
-      '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
-    'help.recovery':
-      '合并中途停止，未能完全恢复。你的文字保存在 Git 的恢复引用中（见下文）。继续写作之前，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
-    'error.noBranch': '当前工作树不在分支上，Corvane 无法检查对应的远端分支。',
-    'error.noOrigin': '尚未配置 Git 远端 `origin`。你的修改只保存在本机。',
-    'error.remoteBranchMissing':
-      '远端分支 origin/{branch} 尚不存在。第一次“同步并发布”时会创建它。',
-    'error.diverged': '当前分支与 origin/{branch} 已经分叉。Corvane 没有改写任何一侧的历史。',
-    'error.remoteChanged':
-      '准备应用期间，已获取的远端版本发生了变化。Corvane 没有修改工作区，并会按较新的版本重新检查。',
-    'error.preparationExpired':
-      '远端更新的准备结果在应用前已经失效。Corvane 没有修改工作区，并会重新准备。',
-    'error.confirmLocalChanges':
-      '检查远端期间本地文件发生了变化。请查看改动，并在愿意继续时点击“合并远端修改”。',
-    'error.workspaceChanged':
-      '准备合并期间工作区仍在变化。Corvane 没有应用任何修改；请等待当前编辑保存后重试。',
-    'error.conflict': '远端更新与本地编辑发生冲突。Corvane 没有把冲突应用到真实工作区。',
-    'error.rollback':
-      'Corvane 未能完整回退一次中断的远端合并。请保留恢复引用，并交给 AI Agent 处理。',
-    'prompt.title': '请继续处理 Corvane 的远端合并：',
-    'prompt.repository': '仓库：{repo}',
-    'prompt.repositoryPath': '仓库路径：{path}',
-    'prompt.branch': '当前分支：{branch}',
-    'prompt.step': '失败步骤：{step}',
-    'prompt.error': '错误输出：',
-    'prompt.recovery': '恢复引用：{ref}',
-    'prompt.files': '涉及文件：',
-    'prompt.goals': '目标：',
-    'prompt.goal1': '1. 保留全部尚未提交的本地修改。',
-    'prompt.goal2': '2. 把 origin/{branch} 合入本地工作区并处理冲突。',
-    'prompt.goal3': '3. 最终结果保持未提交，不要推送。',
-    'recovery.left':
-      '之前的一次合并被中断。合并前的本地修改保存在 {ref}，运行此命令即可取回：{command}',
-  }),
+export const REMOTE_SYNC_MESSAGES = messageCatalog({
+  'result.title': ['Remote merge needs attention', '合并远端修改需要处理'],
+  'result.help': [
+    'Your text is as you left it, and nothing was merged. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
+    '你的文字保持原样，没有合并任何内容。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
+  'help.conflict': [
+    'Somebody else published changes to the same lines in {files}. Your text is as you left it, and theirs is safe at the remote. To bring them together, copy your words, undo your change, choose “Merge remote changes”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
+    '其他人发布了对 {files} 中相同内容的修改。你的文字保持原样，对方的版本也完好地保存在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“合并远端修改”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
+  ],
+  'help.diverged': [
+    'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
+    '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
+  'help.recovery': [
+    'The merge stopped halfway, and not everything could be put back. Your text is kept in Git under the recovery ref below. Before you go on writing, hand the text below to an AI Agent or to somebody who knows Git.',
+    '合并中途停止，未能完全恢复。你的文字保存在 Git 的恢复引用中（见下文）。继续写作之前，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
+  'error.noBranch': [
+    'The current worktree is not on a branch, so Corvane cannot check its remote branch.',
+    '当前工作树不在分支上，Corvane 无法检查对应的远端分支。',
+  ],
+  'error.noOrigin': [
+    'Git remote `origin` is not configured. Your changes are saved on this computer only.',
+    '尚未配置 Git 远端 `origin`。你的修改只保存在本机。',
+  ],
+  'error.remoteBranchMissing': [
+    'Remote branch origin/{branch} does not exist yet. The first “Sync and publish” creates it.',
+    '远端分支 origin/{branch} 尚不存在。第一次“同步并发布”时会创建它。',
+  ],
+  'error.diverged': [
+    'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',
+    '当前分支与 origin/{branch} 已经分叉。Corvane 没有改写任何一侧的历史。',
+  ],
+  'error.remoteChanged': [
+    'The fetched remote version changed before Corvane could apply it. Nothing was changed; Corvane will check the newer version.',
+    '准备应用期间，已获取的远端版本发生了变化。Corvane 没有修改工作区，并会按较新的版本重新检查。',
+  ],
+  'error.preparationExpired': [
+    'The prepared remote update expired before it could be applied. Nothing was changed; Corvane will prepare it again.',
+    '远端更新的准备结果在应用前已经失效。Corvane 没有修改工作区，并会重新准备。',
+  ],
+  'error.confirmLocalChanges': [
+    'Local files changed while Corvane checked the remote. Review the changes and choose “Merge remote changes” if you want to continue.',
+    '检查远端期间本地文件发生了变化。请查看改动，并在愿意继续时点击“合并远端修改”。',
+  ],
+  'error.workspaceChanged': [
+    'The workspace changed while Corvane prepared the remote merge. Nothing was applied. Try again after the current edit is saved.',
+    '准备合并期间工作区仍在变化。Corvane 没有应用任何修改；请等待当前编辑保存后重试。',
+  ],
+  'error.conflict': [
+    'The remote update conflicts with local edits. Corvane did not apply the merge to the real workspace.',
+    '远端更新与本地编辑发生冲突。Corvane 没有把冲突应用到真实工作区。',
+  ],
+  'error.rollback': [
+    'Corvane could not fully roll back an interrupted remote merge. Preserve the recovery ref and hand the repository to an AI Agent.',
+    'Corvane 未能完整回退一次中断的远端合并。请保留恢复引用，并交给 AI Agent 处理。',
+  ],
+  'prompt.title': ['Please finish this Corvane remote merge:', '请继续处理 Corvane 的远端合并：'],
+  'prompt.repository': ['Repository: {repo}', '仓库：{repo}'],
+  'prompt.repositoryPath': ['Repository path: {path}', '仓库路径：{path}'],
+  'prompt.branch': ['Current branch: {branch}', '当前分支：{branch}'],
+  'prompt.step': ['Failed step: {step}', '失败步骤：{step}'],
+  'prompt.error': ['Error output:', '错误输出：'],
+  'prompt.recovery': ['Recovery ref: {ref}', '恢复引用：{ref}'],
+  'prompt.files': ['Affected files:', '涉及文件：'],
+  'prompt.goals': ['Goals:', '目标：'],
+  'prompt.goal1': [
+    '1. Preserve every uncommitted local change.',
+    '1. 保留全部尚未提交的本地修改。',
+  ],
+  'prompt.goal2': [
+    '2. Merge origin/{branch} into the local workspace and resolve conflicts.',
+    '2. 把 origin/{branch} 合入本地工作区并处理冲突。',
+  ],
+  'prompt.goal3': [
+    '3. Leave the result uncommitted and do not push it.',
+    '3. 最终结果保持未提交，不要推送。',
+  ],
+  'recovery.left': [
+    'An earlier merge was interrupted. Your changes from before it are kept in {ref}. This command brings them back: {command}',
+    '之前的一次合并被中断。合并前的本地修改保存在 {ref}，运行此命令即可取回：{command}',
+  ],
 });
 
-export function remoteSyncTranslator({ locale, language }: MessageLanguage): Translator {
+export type RemoteSyncMessageKey = keyof typeof REMOTE_SYNC_MESSAGES.en;
+
+export type RemoteSyncTranslator = Translator<RemoteSyncMessageKey>;
+
+export function remoteSyncTranslator({ locale, language }: MessageLanguage): RemoteSyncTranslator {
   return createTranslator(REMOTE_SYNC_MESSAGES, locale ?? language);
 }

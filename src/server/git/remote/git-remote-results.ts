@@ -1,4 +1,3 @@
-import type { Translator } from '../../../../public/i18n.js';
 import type {
   AppliedRemoteMerge,
   MovedFile,
@@ -13,7 +12,11 @@ import type {
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { commandErrorText } from '../git-error-text.js';
-import { remoteSyncTranslator } from './git-remote-messages.js';
+import {
+  type RemoteSyncMessageKey,
+  type RemoteSyncTranslator,
+  remoteSyncTranslator,
+} from './git-remote-messages.js';
 import { type GitStep, stepOf } from '../git-step.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
@@ -22,7 +25,7 @@ type MergedRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
 /** A repository in the middle of a remote merge, and the check on which the merge rests. */
 export interface RemoteMergeContext {
   readonly repo: MergedRepository;
-  readonly translate: Translator;
+  readonly translate: RemoteSyncTranslator;
   readonly remote: RemoteSyncCheck;
 }
 
@@ -89,7 +92,7 @@ function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {
 }
 
 /** Where the writer's text is after a failure, and what to do next. */
-const HELP: Partial<Record<RemoteMergeFailureCode, string>> = {
+const HELP: Partial<Record<RemoteMergeFailureCode, RemoteSyncMessageKey>> = {
   conflict: 'help.conflict',
   diverged: 'help.diverged',
   recovery_required: 'help.recovery',

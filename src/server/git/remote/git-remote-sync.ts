@@ -1,4 +1,3 @@
-import type { Translator } from '../../../../public/i18n.js';
 import type {
   RemoteSyncCheck,
   RemoteSyncCheckFailure,
@@ -16,7 +15,7 @@ import {
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { commandErrorText } from '../git-error-text.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
-import { remoteSyncTranslator } from './git-remote-messages.js';
+import { type RemoteSyncTranslator, remoteSyncTranslator } from './git-remote-messages.js';
 import { countWaitingCommits } from '../sync/waiting-commits.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { failedAt, type GitStep, runnerAt, runStep, stepOf } from '../git-step.js';
@@ -33,7 +32,7 @@ export interface RemoteSyncOptions extends MessageLanguage {
 async function requireOrigin(
   repo: RepositoryInfo,
   gitRunner: GitRunner,
-  translate: Translator,
+  translate: RemoteSyncTranslator,
 ): Promise<void> {
   const missing = (cause?: unknown) =>
     failedAt('check origin', new Error(translate('error.noOrigin'), { cause }));

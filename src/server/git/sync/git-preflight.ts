@@ -4,7 +4,11 @@ import { isExternalCommandExit } from '../../external-command.js';
 import { entryExists } from '../../file-changes.js';
 import type { GitRunner } from '../git-command.js';
 import { failedAt, refusal, runStep } from '../git-step.js';
-import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import {
+  type GitSyncMessageKey,
+  gitSyncTranslator,
+  type MessageLanguage,
+} from './git-sync-messages.js';
 
 /** What a check needs: where to look, and the language of its messages. */
 interface GitCheckContext extends MessageLanguage {
@@ -137,7 +141,7 @@ export async function preflightGitSync(
     readSettings(context, gitRunner),
     readUnfinishedWork(context, gitRunner, operationPathExists),
   ]);
-  const required = (key: string, messageKey: string) => {
+  const required = (key: string, messageKey: GitSyncMessageKey) => {
     const value = settings.get(key);
     if (value) return value;
     // Told like a command that failed, with output and message.

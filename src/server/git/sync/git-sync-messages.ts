@@ -1,160 +1,174 @@
 import {
   createTranslator,
   type LanguageTag,
-  type MessageCatalog,
+  messageCatalog,
   type Translator,
 } from '../../../../public/i18n.js';
 
-const GIT_SYNC_MESSAGES: MessageCatalog = Object.freeze({
-  en: Object.freeze({
-    'result.title': 'Sync encountered a problem',
-    'result.help':
-      'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
-    'help.refused': 'Your changes are saved on this computer. {reason}',
-    'help.commit':
-      'Your changes are saved on this computer, but the checks of this repository did not accept them. The text below says what they found.',
-    'help.locked':
-      'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
-    'help.conflict':
-      'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
-    'help.push':
-      'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
-    'help.remote':
-      'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',
-    'error.selectFiles': 'Select at least one file to sync.',
-    'error.noLocalChanges': 'There are no local file changes to sync.',
-    'error.selectedFilesUnchanged': 'The selected files have no local changes: {files}',
-    'error.divergedSync':
-      'The current branch has diverged from its remote. To avoid rewriting local commits automatically, hand it off to an AI Agent before syncing again.',
-    'error.remoteChangedWithUnselected':
-      'The remote branch has new commits, but some local changes are not selected.',
-    'error.selectAllChanges':
-      'To avoid affecting those files during the update, select all changes and try again, or handle these unselected files first:',
-    'error.workspaceStillChanging':
-      'The workspace kept changing while Corvane prepared the sync. Corvane did not commit the current changes. Try syncing again later.',
-    'error.noStagedChanges': 'The selected files have no staged changes to commit.',
-    'error.postCommitChanged':
-      'A file was saved while you were publishing, so nothing has been published yet. Publish again.',
-    'error.rebaseAbortSucceeded':
-      'Corvane changed nothing in the repository: the local commit and all files are as they were.',
-    'error.rebaseAbortFailed':
-      'Corvane could not put all files back as they were. Do not continue syncing; hand it off to an AI Agent.',
-    'error.headChanged':
-      'Somebody else, perhaps an AI Agent, committed to this branch while you were publishing, so nothing has been published yet. Publish again.',
-    'error.uncommittedBeforePublish':
-      'There are still uncommitted local changes. Finish syncing them before publishing.',
-    'error.divergedPublish':
-      'The current branch has diverged from its remote. To avoid rewriting local commits automatically, hand it off to an AI Agent before publishing.',
-    'error.unresolvedConflicts':
-      'The repository has unresolved conflicts. Hand it off to an AI Agent first.',
-    'error.operationInProgress':
-      'A {operations} operation is in progress in the repository. Finish or cancel it first.',
-    'error.remoteMissingCommit':
-      'The remote origin/{branch} does not contain this commit yet. Corvane preserved the local commit. Check the network or remote permissions, then try again.',
-    'error.unknownGit': 'Unknown Git error',
-    'error.gitNameMissing':
-      'Git user.name is not configured. Run `git config --global user.name "Your Name"` before syncing.',
-    'error.gitEmailMissing':
-      'Git user.email is not configured. Run `git config --global user.email "you@example.com"` before syncing.',
-    'error.originMissing':
-      'Git remote `origin` is not configured. Clone the repository from GitHub or add an origin remote before syncing.',
-    'state.unavailable':
-      'Git was not found. Your changes are saved on this computer; install Git to publish them.',
-    'state.permissionDenied':
-      'Access to Git or the repository was denied. Your changes are saved on this computer; ask for access, then try again.',
-    'state.unsupported':
-      'The installed Git is too old for this. Your changes are saved on this computer; install a newer Git to publish them.',
-    'state.invalidContext':
-      'This folder is no longer a usable Git worktree. Its files are as you left them; open the repository again.',
-    'state.authenticationRequired':
-      'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
-    'state.networkUnavailable':
-      'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
-    'state.interrupted':
-      'Git was interrupted before it had finished. Your changes are saved on this computer; try again.',
-    'state.invalidOutput':
-      'Git gave an answer that Corvane does not understand. Your changes are saved on this computer; try again.',
-    'prompt.title': 'Please resolve this Corvane sync failure:',
-    'prompt.repository': 'Repository: {repo}',
-    'prompt.repositoryPath': 'Repository path: {path}',
-    'prompt.branch': 'Current branch: {branch}',
-    'prompt.files': 'Selected files:',
-    'prompt.step': 'Failed step: {step}',
-    'prompt.error': 'Error output:',
-    'prompt.noError': 'No error output',
-    'prompt.goals': 'Goals:',
-    'prompt.goal1': "1. Preserve the Corvane user's changes to the files above.",
-    'prompt.goal2': '2. Resolve the current Git state, failed checks, or conflicts.',
-    'prompt.goal3':
-      '3. After the necessary checks pass, commit and push the current branch {branch}.',
-  }),
-  'zh-CN': Object.freeze({
-    'result.title': '同步遇到异常',
-    'result.help':
-      '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
-    'help.refused': '你的修改已保存在本机。{reason}',
-    'help.commit': '你的修改已保存在本机，但没有通过此仓库的检查。下面的文字说明了检查结果。',
-    'help.locked': '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
-    'help.conflict':
-      '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
-    'help.push':
-      '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
-    'help.remote': '你的修改已保存在本机，但远端没有正常响应。请检查网络和访问权限，然后重试。',
-    'error.selectFiles': '请选择需要同步的文件。',
-    'error.noLocalChanges': '当前没有需要同步的本地文件改动。',
-    'error.selectedFilesUnchanged': '选中文件没有本地改动：{files}',
-    'error.divergedSync':
-      '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再同步。',
-    'error.remoteChangedWithUnselected': '远端分支已有新提交，但当前仍有未勾选的本地改动。',
-    'error.selectAllChanges':
-      '为避免自动更新时影响这些文件，请勾选全部改动后重试，或先处理未勾选文件：',
-    'error.workspaceStillChanging':
-      '同步准备期间内容仍在变化。Corvane 没有提交当前改动，请稍后重新同步。',
-    'error.noStagedChanges': '选中文件没有可提交的 staged 改动。',
-    'error.postCommitChanged': '发布期间又有文件保存，因此尚未发布。请再次发布。',
-    'error.rebaseAbortSucceeded': 'Corvane 没有改动仓库：本地提交和文件都保持原样。',
-    'error.rebaseAbortFailed':
-      'Corvane 无法将全部文件恢复原样；请不要继续同步，直接交给 AI Agent 处理。',
-    'error.headChanged':
-      '发布期间有人（可能是 AI Agent）在此分支上提交了修改，因此尚未发布。请再次发布。',
-    'error.uncommittedBeforePublish': '当前仍有未提交的本地改动，请先完成同步后再发布。',
-    'error.divergedPublish':
-      '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再发布。',
-    'error.unresolvedConflicts': '仓库存在尚未解决的冲突，请先交给 AI Agent 处理。',
-    'error.operationInProgress': '仓库正在进行 {operations}，请先完成或取消该操作。',
-    'error.remoteMissingCommit':
-      '远端 origin/{branch} 尚未包含本次提交。Corvane 已保留本地提交，请检查网络或远端权限后重试。',
-    'error.unknownGit': '未知 Git 错误',
-    'error.gitNameMissing':
-      '尚未配置 Git user.name。请先运行 `git config --global user.name "你的名字"`。',
-    'error.gitEmailMissing':
-      '尚未配置 Git user.email。请先运行 `git config --global user.email "you@example.com"`。',
-    'error.originMissing':
-      '尚未配置 Git 远端 `origin`。请从 GitHub 克隆仓库，或先添加 origin 远端。',
-    'state.unavailable': '未检测到 Git。你的修改已保存在本机；安装 Git 后即可发布。',
-    'state.permissionDenied':
-      'Git 命令或仓库访问被拒绝。你的修改已保存在本机；请先取得访问权限，然后重试。',
-    'state.unsupported': '本机 Git 版本过旧。你的修改已保存在本机；安装较新的 Git 后即可发布。',
-    'state.invalidContext': '此目录已经不是可用的 Git 工作区。文件保持原样；请重新打开仓库。',
-    'state.authenticationRequired':
-      '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
-    'state.networkUnavailable': '无法连接远端。你的修改已保存在本机；请在联网后重试。',
-    'state.interrupted': 'Git 命令在完成前被中断。你的修改已保存在本机；请重试。',
-    'state.invalidOutput': 'Git 返回了 Corvane 无法识别的结果。你的修改已保存在本机；请重试。',
-    'prompt.title': '请处理 Corvane 同步失败：',
-    'prompt.repository': '仓库：{repo}',
-    'prompt.repositoryPath': '仓库路径：{path}',
-    'prompt.branch': '当前分支：{branch}',
-    'prompt.files': '选中文件：',
-    'prompt.step': '失败步骤：{step}',
-    'prompt.error': '错误输出：',
-    'prompt.noError': '无错误输出',
-    'prompt.goals': '目标：',
-    'prompt.goal1': '1. 保留 Corvane 用户对上述文件的修改。',
-    'prompt.goal2': '2. 处理当前 Git 状态、检查失败或冲突。',
-    'prompt.goal3': '3. 完成必要检查后，提交并推送当前分支 {branch}。',
-  }),
+const GIT_SYNC_MESSAGES = messageCatalog({
+  'result.title': ['Sync encountered a problem', '同步遇到异常'],
+  'result.help': [
+    'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
+    '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
+  'help.refused': [
+    'Your changes are saved on this computer. {reason}',
+    '你的修改已保存在本机。{reason}',
+  ],
+  'help.commit': [
+    'Your changes are saved on this computer, but the checks of this repository did not accept them. The text below says what they found.',
+    '你的修改已保存在本机，但没有通过此仓库的检查。下面的文字说明了检查结果。',
+  ],
+  'help.locked': [
+    'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
+    '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
+  ],
+  'help.conflict': [
+    'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
+    '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
+  ],
+  'help.push': [
+    'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
+    '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
+  ],
+  'help.remote': [
+    'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',
+    '你的修改已保存在本机，但远端没有正常响应。请检查网络和访问权限，然后重试。',
+  ],
+  'error.selectFiles': ['Select at least one file to sync.', '请选择需要同步的文件。'],
+  'error.noLocalChanges': [
+    'There are no local file changes to sync.',
+    '当前没有需要同步的本地文件改动。',
+  ],
+  'error.selectedFilesUnchanged': [
+    'The selected files have no local changes: {files}',
+    '选中文件没有本地改动：{files}',
+  ],
+  'error.divergedSync': [
+    'The current branch has diverged from its remote. To avoid rewriting local commits automatically, hand it off to an AI Agent before syncing again.',
+    '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再同步。',
+  ],
+  'error.remoteChangedWithUnselected': [
+    'The remote branch has new commits, but some local changes are not selected.',
+    '远端分支已有新提交，但当前仍有未勾选的本地改动。',
+  ],
+  'error.selectAllChanges': [
+    'To avoid affecting those files during the update, select all changes and try again, or handle these unselected files first:',
+    '为避免自动更新时影响这些文件，请勾选全部改动后重试，或先处理未勾选文件：',
+  ],
+  'error.workspaceStillChanging': [
+    'The workspace kept changing while Corvane prepared the sync. Corvane did not commit the current changes. Try syncing again later.',
+    '同步准备期间内容仍在变化。Corvane 没有提交当前改动，请稍后重新同步。',
+  ],
+  'error.noStagedChanges': [
+    'The selected files have no staged changes to commit.',
+    '选中文件没有可提交的 staged 改动。',
+  ],
+  'error.postCommitChanged': [
+    'A file was saved while you were publishing, so nothing has been published yet. Publish again.',
+    '发布期间又有文件保存，因此尚未发布。请再次发布。',
+  ],
+  'error.rebaseAbortSucceeded': [
+    'Corvane changed nothing in the repository: the local commit and all files are as they were.',
+    'Corvane 没有改动仓库：本地提交和文件都保持原样。',
+  ],
+  'error.rebaseAbortFailed': [
+    'Corvane could not put all files back as they were. Do not continue syncing; hand it off to an AI Agent.',
+    'Corvane 无法将全部文件恢复原样；请不要继续同步，直接交给 AI Agent 处理。',
+  ],
+  'error.headChanged': [
+    'Somebody else, perhaps an AI Agent, committed to this branch while you were publishing, so nothing has been published yet. Publish again.',
+    '发布期间有人（可能是 AI Agent）在此分支上提交了修改，因此尚未发布。请再次发布。',
+  ],
+  'error.uncommittedBeforePublish': [
+    'There are still uncommitted local changes. Finish syncing them before publishing.',
+    '当前仍有未提交的本地改动，请先完成同步后再发布。',
+  ],
+  'error.divergedPublish': [
+    'The current branch has diverged from its remote. To avoid rewriting local commits automatically, hand it off to an AI Agent before publishing.',
+    '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再发布。',
+  ],
+  'error.unresolvedConflicts': [
+    'The repository has unresolved conflicts. Hand it off to an AI Agent first.',
+    '仓库存在尚未解决的冲突，请先交给 AI Agent 处理。',
+  ],
+  'error.operationInProgress': [
+    'A {operations} operation is in progress in the repository. Finish or cancel it first.',
+    '仓库正在进行 {operations}，请先完成或取消该操作。',
+  ],
+  'error.remoteMissingCommit': [
+    'The remote origin/{branch} does not contain this commit yet. Corvane preserved the local commit. Check the network or remote permissions, then try again.',
+    '远端 origin/{branch} 尚未包含本次提交。Corvane 已保留本地提交，请检查网络或远端权限后重试。',
+  ],
+  'error.unknownGit': ['Unknown Git error', '未知 Git 错误'],
+  'error.gitNameMissing': [
+    'Git user.name is not configured. Run `git config --global user.name "Your Name"` before syncing.',
+    '尚未配置 Git user.name。请先运行 `git config --global user.name "你的名字"`。',
+  ],
+  'error.gitEmailMissing': [
+    'Git user.email is not configured. Run `git config --global user.email "you@example.com"` before syncing.',
+    '尚未配置 Git user.email。请先运行 `git config --global user.email "you@example.com"`。',
+  ],
+  'error.originMissing': [
+    'Git remote `origin` is not configured. Clone the repository from GitHub or add an origin remote before syncing.',
+    '尚未配置 Git 远端 `origin`。请从 GitHub 克隆仓库，或先添加 origin 远端。',
+  ],
+  'state.unavailable': [
+    'Git was not found. Your changes are saved on this computer; install Git to publish them.',
+    '未检测到 Git。你的修改已保存在本机；安装 Git 后即可发布。',
+  ],
+  'state.permissionDenied': [
+    'Access to Git or the repository was denied. Your changes are saved on this computer; ask for access, then try again.',
+    'Git 命令或仓库访问被拒绝。你的修改已保存在本机；请先取得访问权限，然后重试。',
+  ],
+  'state.unsupported': [
+    'The installed Git is too old for this. Your changes are saved on this computer; install a newer Git to publish them.',
+    '本机 Git 版本过旧。你的修改已保存在本机；安装较新的 Git 后即可发布。',
+  ],
+  'state.invalidContext': [
+    'This folder is no longer a usable Git worktree. Its files are as you left them; open the repository again.',
+    '此目录已经不是可用的 Git 工作区。文件保持原样；请重新打开仓库。',
+  ],
+  'state.authenticationRequired': [
+    'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
+    '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
+  ],
+  'state.networkUnavailable': [
+    'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
+    '无法连接远端。你的修改已保存在本机；请在联网后重试。',
+  ],
+  'state.interrupted': [
+    'Git was interrupted before it had finished. Your changes are saved on this computer; try again.',
+    'Git 命令在完成前被中断。你的修改已保存在本机；请重试。',
+  ],
+  'state.invalidOutput': [
+    'Git gave an answer that Corvane does not understand. Your changes are saved on this computer; try again.',
+    'Git 返回了 Corvane 无法识别的结果。你的修改已保存在本机；请重试。',
+  ],
+  'prompt.title': ['Please resolve this Corvane sync failure:', '请处理 Corvane 同步失败：'],
+  'prompt.repository': ['Repository: {repo}', '仓库：{repo}'],
+  'prompt.repositoryPath': ['Repository path: {path}', '仓库路径：{path}'],
+  'prompt.branch': ['Current branch: {branch}', '当前分支：{branch}'],
+  'prompt.files': ['Selected files:', '选中文件：'],
+  'prompt.step': ['Failed step: {step}', '失败步骤：{step}'],
+  'prompt.error': ['Error output:', '错误输出：'],
+  'prompt.noError': ['No error output', '无错误输出'],
+  'prompt.goals': ['Goals:', '目标：'],
+  'prompt.goal1': [
+    "1. Preserve the Corvane user's changes to the files above.",
+    '1. 保留 Corvane 用户对上述文件的修改。',
+  ],
+  'prompt.goal2': [
+    '2. Resolve the current Git state, failed checks, or conflicts.',
+    '2. 处理当前 Git 状态、检查失败或冲突。',
+  ],
+  'prompt.goal3': [
+    '3. After the necessary checks pass, commit and push the current branch {branch}.',
+    '3. 完成必要检查后，提交并推送当前分支 {branch}。',
+  ],
 });
+
+export type GitSyncMessageKey = keyof typeof GIT_SYNC_MESSAGES.en;
 
 /** The language of a workflow's texts; `locale` wins. */
 export interface MessageLanguage {
@@ -162,6 +176,9 @@ export interface MessageLanguage {
   readonly language?: LanguageTag;
 }
 
-export function gitSyncTranslator({ locale, language }: MessageLanguage): Translator {
+export function gitSyncTranslator({
+  locale,
+  language,
+}: MessageLanguage): Translator<GitSyncMessageKey> {
   return createTranslator(GIT_SYNC_MESSAGES, locale ?? language);
 }

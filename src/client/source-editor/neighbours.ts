@@ -21,7 +21,9 @@ function startsBlock(state: EditorState, number: number): boolean {
   const above = number > 1 ? doc.line(number - 1).text : '';
   const section = sectionAt(state, number);
   if (/^(?:\s|$)/.test(text) || (section && section.startLine < number)) return false;
-  return above.trim() === '' || BULLET.test(text) || (NUMBERED.test(text) && NUMBERED.test(above));
+  if (above.trim() === '' || BULLET.test(text)) return true;
+  // Below an item and what belongs to it any number goes on with the list.
+  return NUMBERED.test(text) && (NUMBERED.test(above) || /^\s/.test(above));
 }
 
 /** Of the lines from `first` to `last`. */

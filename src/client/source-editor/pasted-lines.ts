@@ -1,10 +1,12 @@
-import { EditorState, Transaction } from '@codemirror/state';
-import { marginAt } from './block-insertion.js';
+import { EditorState, type Line, Transaction } from '@codemirror/state';
 import { replacementsOf } from './editing-aids.js';
-import { changesWords } from './key-owner.js';
 import { isAnswer } from './late-insertion.js';
 import { pastedItems } from './pasted-items.js';
-import { type Place, whatStandsAt } from './text-structure.js';
+import { textLineBeside } from './line-moves.js';
+import { isItem, type Place, whatStandsAt } from './text-structure.js';
+import { changesWords } from './key-owner.js';
+import { marginAt } from './block-insertion.js';
+import { placeOn } from './held-lines.js';
 
 const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
 
@@ -24,6 +26,11 @@ function beginningAt(state: EditorState, position: number, place: Place): string
   return marginAt(state, position);
 }
 
+function isBelowItem(state: EditorState, { number }: Line): boolean {
+  const above = textLineBeside(state, { start: number, end: number }, 'above');
+  return above !== null && placeOn(state, above).containers.some(isItem);
+}
+
 /** Pasted lines as they fit between those around them. */
 function fittingLines(state: EditorState, position: number, text: string): string {
   const place = whatStandsAt(state, position);
@@ -33,8 +40,9 @@ function fittingLines(state: EditorState, position: number, text: string): strin
     return /:|^\s*-\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
   }
   const indent = ITEM_INDENT.exec(text)?.[0];
-  // Further in a list would be code.
-  if (indent && containers.length === 0 && before.trim() === '') {
+  const isAlone = containers.length === 0 && before.trim() === '' && !isBelowItem(state, line);
+  // Without another list above, one that stands further in would be code.
+  if (indent && isAlone) {
     return text.replaceAll(`\n${indent}`, '\n').slice(indent.length);
   }
 

@@ -1,34 +1,28 @@
 import type { DatasetQueryMeta, DatasetQueryPayload } from '../src/types/datasets.js';
+import { messageCatalog } from './i18n.js';
 
 const DATASET_SELECTOR = '[data-mdx-dataset-view]';
 const BUTTON_SELECTOR = 'button[data-dataset-granularity]';
 const GRANULARITIES = new Set(['day', 'week', 'month', 'quarter']);
 
-const DATASET_MESSAGES = {
-  en: {
-    loading: 'Loading dataset…',
-    error: 'Failed to load dataset.',
-    rows: '{matched} of {total} source rows',
-    through: 'data through {date}',
-    range: '{from} to {to}',
-    missing:
-      '{count} expected source periods are missing; missing periods were not filled with zero.',
-    partial: '{count} displayed periods are partial.',
-    omittedBoundary: 'Incomplete boundary periods omitted: {count}.',
-  },
-  'zh-CN': {
-    loading: '正在加载数据集……',
-    error: '数据集加载失败。',
-    rows: '命中 {matched}／{total} 条源数据',
-    through: '数据更新至 {date}',
-    range: '{from} 至 {to}',
-    missing: '缺少 {count} 个预期源数据周期；缺失周期未按 0 填充。',
-    partial: '当前有 {count} 个不完整周期。',
-    omittedBoundary: '已省略 {count} 个不完整的边界周期。',
-  },
-};
+const DATASET_MESSAGES = messageCatalog({
+  loading: ['Loading dataset…', '正在加载数据集……'],
+  error: ['Failed to load dataset.', '数据集加载失败。'],
+  rows: ['{matched} of {total} source rows', '命中 {matched}／{total} 条源数据'],
+  through: ['data through {date}', '数据更新至 {date}'],
+  range: ['{from} to {to}', '{from} 至 {to}'],
+  missing: [
+    '{count} expected source periods are missing; missing periods were not filled with zero.',
+    '缺少 {count} 个预期源数据周期；缺失周期未按 0 填充。',
+  ],
+  partial: ['{count} displayed periods are partial.', '当前有 {count} 个不完整周期。'],
+  omittedBoundary: [
+    'Incomplete boundary periods omitted: {count}.',
+    '已省略 {count} 个不完整的边界周期。',
+  ],
+});
 
-type MessageKey = keyof (typeof DATASET_MESSAGES)['en'];
+type MessageKey = keyof typeof DATASET_MESSAGES.en;
 
 function localized(
   locale: string | undefined,

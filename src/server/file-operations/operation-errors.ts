@@ -1,53 +1,45 @@
-import { createTranslator, type MessageCatalog } from '../../../public/i18n.js';
+import { createTranslator, messageCatalog } from '../../../public/i18n.js';
 import { HttpStatusError } from '../../http-status-error.js';
 
-export const FILE_OPERATION_MESSAGES = {
-  en: {
-    pathRequired: 'Choose a repository file or directory.',
-    pathInvalid: 'The path is not a safe repository-relative path.',
-    pathOutside: 'The path must stay inside the current repository.',
-    fileUnavailable: 'The file is no longer available: {path}',
-    fileRegularOnly: 'Only regular files can be renamed or deleted.',
-    directoryUnavailable: 'The directory is no longer available: {path}',
-    directoryOnly: 'Choose a directory.',
-    directoryNotEmpty:
-      'Only empty folders can be deleted. This folder contains other files or folders.',
-    placeholderModified: 'The folder placeholder is not empty, so the folder was not deleted.',
-    nameRequired: 'Enter a name.',
-    nameInvalid: 'The name contains characters that are not supported by the system.',
-    nameReserved: 'This name is reserved by the system.',
-    nameUnchanged: 'The new name is the same as the current name.',
-    targetConflict: 'An item with this name already exists: {path}',
-    folderIgnored:
-      'This folder would be ignored by Git because {path} is ignored. Choose another location or update .gitignore first.',
-    stalePreview:
-      'The file or its references changed while the confirmation was open. Review the latest state and try again.',
-    deleteNeedsConfirmation:
-      'The current file contents are not recoverable from Git. Confirm the deletion again.',
-  },
-  'zh-CN': {
-    pathRequired: '请选择仓库中的文件或文件夹。',
-    pathInvalid: '路径不是安全的仓库相对路径。',
-    pathOutside: '路径必须位于当前仓库内。',
-    fileUnavailable: '文件已不存在：{path}',
-    fileRegularOnly: '只能重命名或删除普通文件。',
-    directoryUnavailable: '文件夹已不存在：{path}',
-    directoryOnly: '请选择一个文件夹。',
-    directoryNotEmpty: '只能删除空文件夹；此文件夹中仍有其他文件或文件夹。',
-    placeholderModified: '文件夹占位文件已有内容，因此没有删除该文件夹。',
-    nameRequired: '请输入名称。',
-    nameInvalid: '名称包含系统不支持的字符。',
-    nameReserved: '该名称为系统保留名称。',
-    nameUnchanged: '新名称与当前名称相同。',
-    targetConflict: '同名项目已经存在：{path}',
-    folderIgnored:
-      'Git 会忽略这个文件夹，因为 {path} 已被忽略。请换一个位置，或先调整 .gitignore。',
-    stalePreview: '确认期间文件或引用已经变化。请查看最新状态后重试。',
-    deleteNeedsConfirmation: '当前文件内容无法从 Git 恢复，请再次确认删除。',
-  },
-} as const satisfies MessageCatalog;
+export const FILE_OPERATION_MESSAGES = messageCatalog({
+  pathRequired: ['Choose a repository file or directory.', '请选择仓库中的文件或文件夹。'],
+  pathInvalid: ['The path is not a safe repository-relative path.', '路径不是安全的仓库相对路径。'],
+  pathOutside: ['The path must stay inside the current repository.', '路径必须位于当前仓库内。'],
+  fileUnavailable: ['The file is no longer available: {path}', '文件已不存在：{path}'],
+  fileRegularOnly: ['Only regular files can be renamed or deleted.', '只能重命名或删除普通文件。'],
+  directoryUnavailable: ['The directory is no longer available: {path}', '文件夹已不存在：{path}'],
+  directoryOnly: ['Choose a directory.', '请选择一个文件夹。'],
+  directoryNotEmpty: [
+    'Only empty folders can be deleted. This folder contains other files or folders.',
+    '只能删除空文件夹；此文件夹中仍有其他文件或文件夹。',
+  ],
+  placeholderModified: [
+    'The folder placeholder is not empty, so the folder was not deleted.',
+    '文件夹占位文件已有内容，因此没有删除该文件夹。',
+  ],
+  nameRequired: ['Enter a name.', '请输入名称。'],
+  nameInvalid: [
+    'The name contains characters that are not supported by the system.',
+    '名称包含系统不支持的字符。',
+  ],
+  nameReserved: ['This name is reserved by the system.', '该名称为系统保留名称。'],
+  nameUnchanged: ['The new name is the same as the current name.', '新名称与当前名称相同。'],
+  targetConflict: ['An item with this name already exists: {path}', '同名项目已经存在：{path}'],
+  folderIgnored: [
+    'This folder would be ignored by Git because {path} is ignored. Choose another location or update .gitignore first.',
+    'Git 会忽略这个文件夹，因为 {path} 已被忽略。请换一个位置，或先调整 .gitignore。',
+  ],
+  stalePreview: [
+    'The file or its references changed while the confirmation was open. Review the latest state and try again.',
+    '确认期间文件或引用已经变化。请查看最新状态后重试。',
+  ],
+  deleteNeedsConfirmation: [
+    'The current file contents are not recoverable from Git. Confirm the deletion again.',
+    '当前文件内容无法从 Git 恢复，请再次确认删除。',
+  ],
+});
 
-type Refusal = readonly [statusCode: number, message: keyof (typeof FILE_OPERATION_MESSAGES)['en']];
+type Refusal = readonly [statusCode: number, message: keyof typeof FILE_OPERATION_MESSAGES.en];
 
 const REFUSALS = {
   file_path_required: [400, 'pathRequired'],

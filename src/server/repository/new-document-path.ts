@@ -1,40 +1,32 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { messageCatalog } from '../../../public/i18n.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
 import { holdsUnsupportedCharacter, isDeviceName } from './portable-names.js';
 
-type MessageKey =
-  | 'location'
-  | 'format'
-  | 'nameRequired'
-  | 'nameInvalid'
-  | 'locationOutside'
-  | 'pathOutside';
+export const NEW_DOCUMENT_MESSAGES = messageCatalog({
+  location: ['The document location must be an existing directory.', '创建位置必须是已有目录。'],
+  format: ['Document format must be Markdown or MDX.', '文档格式只支持 Markdown 或 MDX。'],
+  nameRequired: ['Enter a document name.', '请输入文档名称。'],
+  nameInvalid: [
+    'The document name contains characters that are not supported by the system.',
+    '文档名称包含系统不支持的字符。',
+  ],
+  locationOutside: [
+    'The document location must be inside the current repository.',
+    '创建位置必须位于当前仓库内。',
+  ],
+  pathOutside: [
+    'The document path must be inside the current repository: {path}',
+    '路径必须位于当前仓库内：{path}',
+  ],
+});
+
+type MessageKey = keyof typeof NEW_DOCUMENT_MESSAGES.en;
 
 type NewDocumentTranslator = (key: MessageKey, values?: ServerMessageValues) => string;
-
-export const NEW_DOCUMENT_MESSAGES: Readonly<
-  Record<'en' | 'zh-CN', Readonly<Record<MessageKey, string>>>
-> = {
-  en: {
-    location: 'The document location must be an existing directory.',
-    format: 'Document format must be Markdown or MDX.',
-    nameRequired: 'Enter a document name.',
-    nameInvalid: 'The document name contains characters that are not supported by the system.',
-    locationOutside: 'The document location must be inside the current repository.',
-    pathOutside: 'The document path must be inside the current repository: {path}',
-  },
-  'zh-CN': {
-    location: '创建位置必须是已有目录。',
-    format: '文档格式只支持 Markdown 或 MDX。',
-    nameRequired: '请输入文档名称。',
-    nameInvalid: '文档名称包含系统不支持的字符。',
-    locationOutside: '创建位置必须位于当前仓库内。',
-    pathOutside: '路径必须位于当前仓库内：{path}',
-  },
-};
 
 export const NEW_DOCUMENT_ERROR_CODES: Readonly<Record<MessageKey, string>> = {
   location: 'new_document_directory_invalid',

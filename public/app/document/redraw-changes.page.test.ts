@@ -33,9 +33,9 @@ function draw(markup: LateParts.DocumentMarkup): void {
   layout.showGradually(lateParts.readDocument(markup), ignore);
 }
 
-test('blocks behind an added line stay, with other line numbers', () => {
-  const before = documentWith('# One\n\n- item');
-  const after = documentWith('# One\n\nNew\n\n- item');
+test('blocks between changed ones stay, with other line numbers', () => {
+  const before = documentWith('# One\n\n- item\n\nLast');
+  const after = documentWith('# One\n\nNew\n\n- item\n\nOther');
   draw(before);
   const item = pane().querySelector('li');
   changes.redrawChanges(before, after, ignore);
@@ -67,8 +67,10 @@ test('a document that changes in places looks as if it were drawn anew', () => {
   let shown = documentWith(lines.join('\n'));
   draw(shown);
   for (let round = 0; round < 100; round += 1) {
-    const added = Array.from({ length: choose(3) }, () => PIECES[choose(PIECES.length)] ?? '');
-    lines = lines.toSpliced(choose(lines.length + 1), choose(3), ...added);
+    for (let change = choose(3); change >= 0; change -= 1) {
+      const added = Array.from({ length: choose(3) }, () => PIECES[choose(PIECES.length)] ?? '');
+      lines = lines.toSpliced(choose(lines.length + 1), choose(3), ...added);
+    }
     const next = documentWith(lines.join('\n'));
     if (!changes.redrawChanges(shown, next, ignore)) draw(next);
     const redrawn = pane().innerHTML;

@@ -13,22 +13,48 @@ const { documentContent } = elements;
 
 const SELECTOR_OF_LINES = LINE_ATTRIBUTES.map((name) => `[${name}]`).join();
 
+/** Parts the changes while they are read together. */
+const NEXT_CHANGE = '<!-- -->';
+
 /** Gives blocks and what stands in them the numbers of other lines. */
-function moveLines(blocks: readonly HTMLElement[], movedBy: number): void {
-  const [first] = blocks;
-  if (!first || movedBy === 0) return;
-  const placed: Element[] = [...documentContent.querySelectorAll(SELECTOR_OF_LINES)];
-  for (const element of placed.slice(placed.indexOf(first))) {
+function moveLines(placed: readonly HTMLElement[], movedBy: number): void {
+  if (movedBy === 0) return;
+  for (const element of placed) {
     for (const name of LINE_ATTRIBUTES) {
       const lines = element.getAttribute(name);
       if (lines !== null) element.setAttribute(name, movedLines(lines, movedBy));
     }
   }
-  const numbered = blocks.filter(({ firstElementChild: gutter }) =>
+  const numbered = placed.filter(({ firstElementChild: gutter }) =>
     gutter?.classList.contains('source-line-gutter'),
   );
   for (const { firstElementChild: gutter } of numbered) gutter?.remove();
   makeLineGutters(numbered);
+}
+
+/** From one block up to another; without them, at the end of the document. */
+function rangeBetween(first: HTMLElement | undefined, next: HTMLElement | undefined): Range {
+  const range = document.createRange();
+  range.selectNodeContents(documentContent);
+  if (next) range.setEndBefore(next);
+  if (first) range.setStartBefore(first);
+  else range.collapse(false);
+  return range;
+}
+
+/** The new blocks of each change. */
+function readChanges(after: DocumentMarkup, markups: readonly string[]): DocumentFragment[] {
+  const markup = markups.join(NEXT_CHANGE);
+  const newBlocks = readDocument(after, markup).read(markup.length);
+  makeLineGutters(sourceBlocks(newBlocks));
+  const nodes = [...newBlocks.childNodes];
+  const fragments = markups.map(() => document.createDocumentFragment());
+  let index = 0;
+  for (const node of nodes) {
+    if (node instanceof Comment) index += 1;
+    else fragments[index]?.append(node);
+  }
+  return fragments;
 }
 
 function isOutermost({ parentElement }: HTMLElement): boolean {
@@ -47,23 +73,25 @@ export function redrawChanges(
     before.path === after.path && before.dependencyHash === after.dependencyHash;
   if (!isSameDocument || !isWholeDocumentRead()) return false;
   const blocks = [...documentContent.querySelectorAll<HTMLElement>('[data-source-start]')];
-  const change = changedBlocks(before.html, after.html, blocks.map(isOutermost));
-  if (!change || change.markup.length > LONGEST_CHANGE) return false;
-  const { first, end, movedBy } = change;
+  const changes = changedBlocks(before.html, after.html, blocks.map(isOutermost));
+  const markups = changes?.map(({ markup }) => markup) ?? [];
+  if (!changes || markups.join('').length > LONGEST_CHANGE) return false;
 
-  const range = document.createRange();
-  range.selectNodeContents(documentContent);
-  const [firstBlock, nextBlock] = [blocks[first], blocks[end]];
-  if (nextBlock) range.setEndBefore(nextBlock);
-  if (firstBlock) range.setStartBefore(firstBlock);
-  else range.collapse(false);
-  range.deleteContents();
+  const placed = [...documentContent.querySelectorAll<HTMLElement>(SELECTOR_OF_LINES)];
+  const placeOf = (index = blocks.length) => {
+    const block = blocks[index];
+    return block ? placed.indexOf(block) : placed.length;
+  };
+  for (const [index, { end, movedBy }] of changes.entries()) {
+    moveLines(placed.slice(placeOf(end), placeOf(changes[index + 1]?.first)), movedBy);
+  }
+  const ranges = changes.map(({ first, end }) => rangeBetween(blocks[first], blocks[end]));
+  for (const range of ranges) range.deleteContents();
   retryFailedPictures(documentContent);
-  const newBlocks = readDocument(after, change.markup).read(change.markup.length);
-  const newElements = [...newBlocks.children].filter((element) => element instanceof HTMLElement);
-  makeLineGutters(sourceBlocks(newBlocks));
-  range.insertNode(newBlocks);
-  for (const element of newElements) enhance(element);
-  moveLines(blocks.slice(end), movedBy);
+  for (const [index, newBlocks] of readChanges(after, markups).entries()) {
+    const newElements = [...newBlocks.children].filter((element) => element instanceof HTMLElement);
+    ranges[index]?.insertNode(newBlocks);
+    for (const element of newElements) enhance(element);
+  }
   return true;
 }

@@ -91,7 +91,9 @@ function receiveDesktopRequest(request: DesktopOpenRequest, args: readonly strin
 }
 
 export function handleSecondInstance(argv: readonly string[], folder: string): void {
-  const args = argv.slice(1);
+  const [program, ...args] = argv;
+  // A package that is started from elsewhere wants to take the app's place, and needs it gone.
+  if (state.isQuitting && program !== state.shell.argv[0]) return;
   receiveDesktopRequest(parseDesktopArgs(args, { folder }), args);
 }
 

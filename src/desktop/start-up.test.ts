@@ -49,6 +49,7 @@ test('closing the window saves its place, then closes the server, once', async (
     // The user is impatient; the server still writes.
     shell.quit();
     shell.tell('second-instance', ['corvane', '--repo', '/notes'], '/');
+    shell.tell('second-instance', ['/downloads/corvane'], '/');
     expect(operations(shell)).not.toContain('exit');
   });
   pretendOpenRepository('/notes', { close });

@@ -5,6 +5,7 @@ import {
   WINDOWS_INSTALL_CONFIRM_ARGUMENT,
 } from './windows-install-confirmation.js';
 import {
+  appPutAside,
   copyPackage,
   quietly,
   removeAppsPutAside,
@@ -179,7 +180,9 @@ export async function bootstrapWindowsApp(options: WindowsInstallOptions): Promi
       stage: text('stage.fixedLocation'),
     });
     await system.wait(completionDelayMs);
-    if (lock.take()) await quietly(undoInterruptedSwitch(plan, system));
+    // A running app takes every try for the lock for another start.
+    const isCutShort = appPutAside(installed, system) !== undefined;
+    if (isCutShort && lock.take()) await quietly(undoInterruptedSwitch(plan, system));
     try {
       return await startInstalledApp(plan, system, lock);
     } catch {

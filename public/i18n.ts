@@ -3,7 +3,7 @@ export const SUPPORTED_LOCALES = Object.freeze(['en', 'zh-CN'] as const);
 
 export type Locale = (typeof SUPPORTED_LOCALES)[number];
 
-export type MessageTable<Key extends string = string> = Readonly<Record<Key, string>>;
+type MessageTable<Key extends string = string> = Readonly<Record<Key, string>>;
 
 /** A module's texts in every language. */
 export type MessageCatalog<Key extends string = string> = Readonly<
@@ -11,7 +11,7 @@ export type MessageCatalog<Key extends string = string> = Readonly<
 >;
 
 /** Each key with its text in English and in Simplified Chinese. */
-export type MessagePairs<Key extends string = string> = Readonly<
+type MessagePairs<Key extends string = string> = Readonly<
   Record<Key, readonly [english: string, chinese: string]>
 >;
 

@@ -1,6 +1,7 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import type { DocumentHistory, DocumentLocation } from '../src/types/workbench-session.js';
 import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 
 const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
 
@@ -356,11 +357,5 @@ export function treeDocumentTabBehaviorFromModifiers({
 }
 
 export function isTreeDocumentNewTabShortcut(event: KeyPress): boolean {
-  return (
-    !event.isComposing &&
-    event.key?.toLowerCase() === 'enter' &&
-    Boolean(event.metaKey || event.ctrlKey) &&
-    !event.shiftKey &&
-    !event.altKey
-  );
+  return isShortcut(event, SHORTCUTS.activeTab);
 }

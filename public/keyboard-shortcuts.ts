@@ -1,15 +1,21 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import { type LanguageTag, createTranslator } from './i18n.js';
-import { WORKBENCH_MESSAGES } from './workbench-locales.js';
+import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
+import { WORKBENCH_MESSAGES, type WorkbenchMessageKey } from './workbench-locales.js';
 
-/** What the shortcuts listing shows. The handlers of the page and of the desktop shell decide. */
-const SHORTCUT_GROUPS = Object.freeze([
+/** The keys of a shortcut with its text. */
+function row(name: keyof typeof SHORTCUTS): readonly [keys: string, text: WorkbenchMessageKey] {
+  return [SHORTCUTS[name].keys, `shortcut.${name}`];
+}
+
+/** What the help lists. Keys that stand here are shown nowhere else. */
+const SHORTCUT_GROUPS = [
   {
     titleKey: 'shortcuts.repository',
     shortcuts: [
-      ['Command+O', 'shortcut.openRepository'],
+      row('openRepository'),
       ['Command+1..9', 'shortcut.switchVisibleRepository'],
-      ['Command+0', 'shortcut.openAnotherRepository'],
+      row('openAnotherRepository'),
       ['Command+Option+1..9', 'shortcut.switchRepositoryNumber'],
       ['Command+Option+Left', 'shortcut.previousRepository'],
       ['Command+Option+Right', 'shortcut.nextRepository'],
@@ -19,43 +25,39 @@ const SHORTCUT_GROUPS = Object.freeze([
     titleKey: 'shortcuts.documents',
     shortcuts: [
       ['Command+1..8', 'shortcut.switchTabNumber'],
-      ['Command+9', 'shortcut.switchLastTab'],
-      ['Command+Shift+[', 'shortcut.previousTab'],
-      ['Command+Shift+]', 'shortcut.nextTab'],
-      ['Ctrl+Shift+Tab', 'shortcut.previousTabWindows'],
-      ['Ctrl+Tab', 'shortcut.nextTabWindows'],
-      ['Command+W', 'shortcut.closeTab'],
-      ['Command+F', 'shortcut.findDocument'],
-      ['Command+D', 'shortcut.toggleFavorite'],
-      ['Command+Shift+C', 'shortcut.copyDocumentPath'],
-      ['Command+Shift+L', 'shortcut.copyShareLink'],
-      ['Command+Shift+G', 'shortcut.openGitHub'],
-      ['Command+Shift+O', 'shortcut.openSource'],
-      ['Command+Shift+R', 'shortcut.revealFile'],
+      row('switchLastTab'),
+      row('previousTab'),
+      row('nextTab'),
+      row('previousTabWindows'),
+      row('nextTabWindows'),
+      row('closeTab'),
+      row('findDocument'),
+      row('toggleFavorite'),
+      row('copyDocumentPath'),
+      row('copyShareLink'),
+      row('openGitHub'),
+      row('openSource'),
+      row('revealFile'),
       ['Command+Click', 'shortcut.activeTab'],
-      ['Command+Enter', 'shortcut.activeTab'],
+      row('activeTab'),
     ],
   },
   {
     titleKey: 'shortcuts.viewModes',
-    shortcuts: [
-      ['Command+P', 'shortcut.preview'],
-      ['Command+S', 'shortcut.source'],
-      ['Command+L', 'shortcut.live'],
-    ],
+    shortcuts: [row('preview'), row('source'), row('live')],
   },
   {
     titleKey: 'shortcuts.navigation',
     shortcuts: [
-      ['Command+B', 'shortcut.toggleSidebar'],
-      ['Option+1', 'shortcut.showAllView'],
-      ['Option+2', 'shortcut.showFavoritesView'],
-      ['Option+3', 'shortcut.showSyncView'],
-      ['Command+Shift+B', 'shortcut.toggleOutline'],
-      ['Command+[', 'shortcut.back'],
-      ['Command+]', 'shortcut.forward'],
-      ['Command+K', 'shortcut.focusSearch'],
-      ['Command+Shift+E', 'shortcut.focusTree'],
+      row('toggleSidebar'),
+      row('showAllView'),
+      row('showFavoritesView'),
+      row('showSyncView'),
+      row('toggleOutline'),
+      row('back'),
+      row('forward'),
+      row('focusSearch'),
+      row('focusTree'),
       ['Escape', 'shortcut.focusTreeFromSearch'],
       ['ArrowUp/Down', 'shortcut.moveTree'],
       ['ArrowLeft/Right', 'shortcut.toggleFolder'],
@@ -64,12 +66,9 @@ const SHORTCUT_GROUPS = Object.freeze([
   },
   {
     titleKey: 'shortcuts.help',
-    shortcuts: [
-      ['Command+,', 'shortcut.openSettings'],
-      ['Command+?', 'shortcut.openShortcuts'],
-    ],
+    shortcuts: [row('openSettings'), row('openShortcuts')],
   },
-] as const);
+] as const;
 
 export interface ShortcutEntry {
   readonly keys: string;
@@ -100,13 +99,6 @@ export function keyboardShortcutsPlainText(locale: LanguageTag = 'en'): string {
   return [translate('shortcuts.title'), ...groups, translate('help.shortcutsNote')].join('\n\n');
 }
 
-/** Command or Ctrl with "?", also where the layout types another character there. */
 export function isKeyboardShortcutsHelpShortcut(event: KeyPress): boolean {
-  return (
-    !event.isComposing &&
-    Boolean(event.metaKey || event.ctrlKey) &&
-    Boolean(event.shiftKey) &&
-    !event.altKey &&
-    (event.key === '?' || event.code === 'Slash')
-  );
+  return isShortcut(event, SHORTCUTS.openShortcuts);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { KeyPress } from '../src/types/keyboard.js';
-import { shortcutActionFromKey } from './shortcut-commands.js';
+import { type Shortcut, SHORTCUTS, shortcutActionFromKey } from './shortcut-commands.js';
 
 /** "Meta+Shift+[" and the like; letters come as the keyboard produces them. */
 function press(keys: string, more: KeyPress = {}): KeyPress {
@@ -47,3 +47,11 @@ test.each<[string, string]>([
   expect(Object.values(action ?? {}).join(' ')).toBe(expected);
   expect(shortcutActionFromKey(press(keys, { isComposing: true }))).toBeNull();
 });
+
+test.each<[string, Shortcut]>(Object.entries(SHORTCUTS))(
+  'the keys of %s ask for its command',
+  (_name, { keys, action = null }) => {
+    const pressed = keys.replace('Command', 'Meta').replace('Option', 'Alt');
+    expect(shortcutActionFromKey(press(pressed))).toEqual(action);
+  },
+);

@@ -7,6 +7,7 @@ import type {
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
 import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 import { treeDirectoryPath } from './tree-state.js';
 
 const MAX_FAVORITE_SCOPES = 50;
@@ -211,13 +212,6 @@ export function createSidebarFavoriteToggleQueue<Outcome>({
   };
 }
 
-/** Command+D or Control+D. */
 export function isToggleFavoriteShortcut(event: KeyPress): boolean {
-  return (
-    !event.isComposing &&
-    Boolean(event.metaKey || event.ctrlKey) &&
-    !event.shiftKey &&
-    !event.altKey &&
-    (event.key?.toLowerCase() === 'd' || event.code === 'KeyD')
-  );
+  return isShortcut(event, SHORTCUTS.toggleFavorite);
 }

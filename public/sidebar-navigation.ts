@@ -2,6 +2,7 @@ import type { SidebarFavorite } from '../src/types/favorites.js';
 import type { FileTreeNode, TreeDirectory, TreeFile } from '../src/types/file-tree.js';
 import type { RepositoryChange } from '../src/types/git.js';
 import type { KeyPress } from '../src/types/keyboard.js';
+import { shortcutActionFromKey } from './shortcut-commands.js';
 import { favoriteNodesFromTree } from './sidebar-favorites.js';
 
 export const SIDEBAR_TABS = Object.freeze(['all', 'favorites', 'sync'] as const);
@@ -31,19 +32,9 @@ export function sidebarTabFromKey(currentTab: unknown, key: string): SidebarTab 
   }
 }
 
-/** Option with 1, 2 or 3, unless it types a character: "#" is Option+3 on British keyboards. */
-export function sidebarTabFromShortcut({
-  key = '',
-  code = '',
-  altKey,
-  metaKey,
-  ctrlKey,
-  shiftKey,
-}: KeyPress): SidebarTab | '' {
-  if (!altKey || metaKey || ctrlKey || shiftKey) return '';
-  const digit = /^(?:Digit|Numpad)([1-3])$/.exec(code)?.[1] ?? key;
-  const typesText = /^[!-~]$/.test(key) && key !== digit;
-  return typesText ? '' : (SIDEBAR_TABS[Number(digit) - 1] ?? '');
+export function sidebarTabFromShortcut(event: KeyPress): SidebarTab | '' {
+  const action = shortcutActionFromKey(event);
+  return action?.command === 'switch-sidebar-tab' ? action.tab : '';
 }
 
 export function sidebarControlsForView(view: unknown): 'search-and-filter' | 'sync' | 'none' {

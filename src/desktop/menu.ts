@@ -1,5 +1,5 @@
 import type { MessageName } from '../../public/i18n.js';
-import type { ShortcutAction } from '../types/shortcut-action.js';
+import { type Shortcut, SHORTCUTS } from '../../public/shortcut-commands.js';
 import type { ApplicationMessageKey } from './main-localization.js';
 import { reloadMainPage } from './navigation.js';
 import { showRepositoryPanel } from './panel-actions.js';
@@ -12,7 +12,7 @@ import { closeCurrentRepository } from './workspace.js';
 import { BUILD_INFO } from '../build-info.js';
 
 interface CommandOptions {
-  readonly accelerator?: string;
+  readonly shortcut?: Shortcut;
   readonly enabled?: boolean;
 }
 
@@ -26,28 +26,37 @@ function role(key: MenuText, name: MenuRole): MenuRoleItem {
   return { label: label(key), role: name };
 }
 
+function acceleratorOf({ keys }: Shortcut): string {
+  // On macOS Option with a digit may type a character, and the menu would catch it first.
+  if (state.shell.mac && keys.startsWith('Option+')) return '';
+  return keys.replace('Command', 'CmdOrCtrl').replace('Option', 'Alt');
+}
+
 function command(
   key: MenuText,
   run: () => Promise<unknown> | undefined,
-  { accelerator, enabled = true }: CommandOptions = {},
+  { shortcut, enabled = true }: CommandOptions = {},
 ): MenuCommand {
   const text = label(key);
   const click = () => {
     run()?.catch((error: unknown) => console.error(`"${text}" failed`, error));
   };
+  const accelerator = shortcut && acceleratorOf(shortcut);
   return { label: text, enabled, click, ...(accelerator && { accelerator }) };
 }
 
 /** Something that the page does to the shown document or around it. */
-function pageCommand(key: MenuText, action: ShortcutAction, accelerator?: string): MenuCommand {
-  return command(key, () => sendShortcutToRenderer(action), {
+function pageCommand(key: MenuText, shortcut: Required<Shortcut>): MenuCommand {
+  return command(key, () => sendShortcutToRenderer(shortcut.action), {
     enabled: isWorkbenchActive(),
-    ...(accelerator && { accelerator }),
+    shortcut,
   });
 }
 
 const settings = () =>
-  command('settings', () => showSettingsAndHelpCenter('general'), { accelerator: 'CmdOrCtrl+,' });
+  command('settings', () => showSettingsAndHelpCenter('general'), {
+    shortcut: SHORTCUTS.openSettings,
+  });
 
 const checkForUpdates = (): readonly MenuItem[] =>
   state.updatesEnabled
@@ -77,7 +86,7 @@ function fileMenu(isMac: boolean): Menu {
     label: label('file'),
     items: [
       command('repositories', showRepositoryPanel, {
-        accelerator: 'CmdOrCtrl+O',
+        shortcut: SHORTCUTS.openRepository,
         enabled: !state.isRepositoryTransitioning,
       }),
       'separator',
@@ -104,51 +113,43 @@ function editMenu(): Menu {
       'separator',
       role('selectAll', 'selectAll'),
       'separator',
-      pageCommand('findDocument', { command: 'find-in-document' }, 'CmdOrCtrl+F'),
+      pageCommand('findDocument', SHORTCUTS.findDocument),
     ],
   };
 }
 
 function viewMenu(isMac: boolean): Menu {
-  // On macOS Option with a digit may type a character, and the menu would catch it first.
-  const sidebarKey = (digit: number) => (isMac ? undefined : `Alt+${digit}`);
-  const sidebarView = (key: MenuText, tab: 'all' | 'favorites' | 'sync', digit: number) =>
-    pageCommand(key, { command: 'switch-sidebar-tab', tab }, sidebarKey(digit));
   return {
     label: label('view'),
     items: [
-      pageCommand('toggleSidebar', { command: 'toggle-sidebar' }, 'CmdOrCtrl+B'),
+      pageCommand('toggleSidebar', SHORTCUTS.toggleSidebar),
       {
         label: label('sidebarViews'),
         items: [
-          sidebarView('sidebarAll', 'all', 1),
-          sidebarView('sidebarFavorites', 'favorites', 2),
-          sidebarView('sidebarSync', 'sync', 3),
+          pageCommand('sidebarAll', SHORTCUTS.showAllView),
+          pageCommand('sidebarFavorites', SHORTCUTS.showFavoritesView),
+          pageCommand('sidebarSync', SHORTCUTS.showSyncView),
         ],
       },
-      pageCommand('toggleOutline', { command: 'toggle-document-outline' }, 'CmdOrCtrl+Shift+B'),
+      pageCommand('toggleOutline', SHORTCUTS.toggleOutline),
       'separator',
-      pageCommand('preview', { command: 'set-mode', mode: 'preview' }, 'CmdOrCtrl+P'),
-      pageCommand('source', { command: 'set-mode', mode: 'source' }, 'CmdOrCtrl+S'),
-      pageCommand('live', { command: 'set-mode', mode: 'live' }, 'CmdOrCtrl+L'),
+      pageCommand('preview', SHORTCUTS.preview),
+      pageCommand('source', SHORTCUTS.source),
+      pageCommand('live', SHORTCUTS.live),
       'separator',
       {
         label: label('tabs'),
         items: [
-          pageCommand(
-            'previousTab',
-            { command: 'previous-tab' },
-            isMac ? 'Cmd+Shift+[' : 'Ctrl+Shift+Tab',
-          ),
-          pageCommand('nextTab', { command: 'next-tab' }, isMac ? 'Cmd+Shift+]' : 'Ctrl+Tab'),
+          pageCommand('previousTab', isMac ? SHORTCUTS.previousTab : SHORTCUTS.previousTabWindows),
+          pageCommand('nextTab', isMac ? SHORTCUTS.nextTab : SHORTCUTS.nextTabWindows),
           'separator',
-          pageCommand('closeTab', { command: 'close-current-tab' }, 'CmdOrCtrl+W'),
+          pageCommand('closeTab', SHORTCUTS.closeTab),
         ],
       },
       'separator',
       ...(BUILD_INFO.dev
         ? ([
-            command('reload', reloadMainPage, { accelerator: 'CmdOrCtrl+R' }),
+            command('reload', reloadMainPage, { shortcut: { keys: 'Command+R' } }),
             'separator',
           ] as const)
         : []),

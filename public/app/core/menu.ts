@@ -1,4 +1,5 @@
 // The one menu of the page. Whoever opens it says what stands in it and what each item does.
+import type { ShortcutAction } from '../../../src/types/shortcut-action.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
 import { giveFocusBack } from './focus.js';
@@ -22,7 +23,7 @@ interface MenuPlace {
 }
 
 function itemElement({ id, label, shortcuts = [], disabled, checked }: MenuItem): HTMLElement {
-  const keys = shortcuts.map(platformShortcutLabel);
+  const keys = shortcuts.map((shortcut) => platformShortcutLabel(shortcut.keys));
   const check = createElement('span', 'file-action-menu-check', { 'aria-hidden': 'true' }, [
     checked ? '✓' : '',
   ]);
@@ -103,6 +104,14 @@ export function chooseMenuItem(id: MenuItemId): boolean {
   // What fails on the way has told the user already.
   run().catch(() => undefined);
   return true;
+}
+
+/** Chooses the item that shows the command's key; answers whether the open menu has one. */
+export function chooseItemOfCommand(command: ShortcutAction['command']): boolean {
+  const item = state.openMenu?.items.find(({ shortcuts }) =>
+    shortcuts?.some(({ action }) => action?.command === command),
+  );
+  return item !== undefined && chooseMenuItem(item.id);
 }
 
 export function handleFileActionMenuClick({ target }: MouseEvent): void {

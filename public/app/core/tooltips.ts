@@ -1,4 +1,6 @@
-import { SIDEBAR_TABS } from '../../sidebar-navigation.js';
+import { modeFromStorageValue } from '../../mode-preference.js';
+import { SHORTCUTS } from '../../shortcut-commands.js';
+import { normalizeSidebarTab } from '../../sidebar-navigation.js';
 import { createElement } from './create-element.js';
 import { elements, modeButtons, sidebarTabButtons } from './elements.js';
 import { t } from './start-values.js';
@@ -91,33 +93,44 @@ function setShortcutButtonLabel(element: HTMLElement, label: string, shortcut: s
 /** The hints of the fixed controls. */
 export function applyShortcutTooltips(): void {
   const tooltips = [
-    [elements.sidebarToggle, 'action.collapseSidebar', 'Command+B'],
-    [elements.repositoryPanelToggle, 'repository.openPanel', 'Command+O'],
-    [elements.historyBack, 'action.back', 'Command+['],
-    [elements.historyForward, 'action.forward', 'Command+]'],
-    [elements.treeFilter, 'search.filesTooltip', 'Command+K'],
-    [elements.documentSearchPrevious, 'action.previousMatch', 'Shift+Enter'],
-    [elements.documentSearchNext, 'action.nextMatch', 'Enter'],
-    [elements.documentSearchClose, 'action.closeSearch', 'Escape'],
+    [elements.sidebarToggle, 'action.collapseSidebar', SHORTCUTS.toggleSidebar],
+    [elements.repositoryPanelToggle, 'repository.openPanel', SHORTCUTS.openRepository],
+    [elements.historyBack, 'action.back', SHORTCUTS.back],
+    [elements.historyForward, 'action.forward', SHORTCUTS.forward],
+    [elements.treeFilter, 'search.filesTooltip', SHORTCUTS.focusSearch],
+    [elements.documentSearchPrevious, 'action.previousMatch', { keys: 'Shift+Enter' }],
+    [elements.documentSearchNext, 'action.nextMatch', { keys: 'Enter' }],
+    [elements.documentSearchClose, 'action.closeSearch', { keys: 'Escape' }],
   ] as const;
-  for (const [element, key, shortcut] of tooltips) setShortcutTooltip(element, t(key), shortcut);
-  elements.repositoryPanelToggle.setAttribute('aria-keyshortcuts', 'Meta+O Control+O');
+  for (const [element, key, { keys }] of tooltips) setShortcutTooltip(element, t(key), keys);
+  const panelKeys = ['Meta', 'Control'].map((name) =>
+    SHORTCUTS.openRepository.keys.replace('Command', name),
+  );
+  elements.repositoryPanelToggle.setAttribute('aria-keyshortcuts', panelKeys.join(' '));
   setUiTooltip(elements.documentNew, t('action.newDocument'));
 
-  for (const [index, tab] of SIDEBAR_TABS.entries()) {
-    const button = sidebarTabButtons[index];
-    if (!button) continue;
-    setShortcutTooltip(button, t(`sidebar.${tab}`), `Option+${index + 1}`);
-    button.setAttribute('aria-keyshortcuts', `Alt+${index + 1}`);
+  const tabKeys = {
+    all: SHORTCUTS.showAllView.keys,
+    favorites: SHORTCUTS.showFavoritesView.keys,
+    sync: SHORTCUTS.showSyncView.keys,
+  };
+  for (const button of sidebarTabButtons) {
+    const tab = normalizeSidebarTab(button.dataset['sidebarTab']);
+    setShortcutTooltip(button, t(`sidebar.${tab}`), tabKeys[tab]);
+    button.setAttribute('aria-keyshortcuts', tabKeys[tab].replace('Option', 'Alt'));
   }
   const panelKey = elements.repositoryPanelOpen.querySelector('kbd');
-  if (panelKey) panelKey.textContent = platformShortcutLabel('Command+0');
-  setShortcutButtonLabel(elements.copyShareLink, t('action.copyShareLink'), 'Command+Shift+L');
+  if (panelKey) panelKey.textContent = platformShortcutLabel(SHORTCUTS.openAnotherRepository.keys);
+  setShortcutButtonLabel(
+    elements.copyShareLink,
+    t('action.copyShareLink'),
+    SHORTCUTS.copyShareLink.keys,
+  );
   for (const button of modeButtons) {
-    const name = button.textContent?.trim() ?? '';
-    setShortcutButtonLabel(button, name, `Command+${name.charAt(0)}`);
+    const mode = modeFromStorageValue(button.dataset['mode']);
+    setShortcutButtonLabel(button, button.textContent?.trim() ?? '', SHORTCUTS[mode].keys);
   }
   elements.treeFilter.placeholder = t('search.short', {
-    shortcut: platformShortcutLabel('Command+K'),
+    shortcut: platformShortcutLabel(SHORTCUTS.focusSearch.keys),
   });
 }

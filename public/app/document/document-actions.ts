@@ -1,3 +1,4 @@
+import { SHORTCUTS } from '../../shortcut-commands.js';
 import {
   canEditCurrentDocument,
   canEditCurrentRepo,
@@ -34,7 +35,8 @@ export function updateDocumentFavoriteToggle(): void {
   const path = state.currentDocument?.path ?? '';
   const isFavorite = path !== '' && isFavoriteItem('document', path);
   const label = t(isFavorite ? 'action.removeFavorite' : 'action.addFavorite');
+  const { keys } = SHORTCUTS.toggleFavorite;
   star.setAttribute('aria-pressed', String(isFavorite));
-  star.setAttribute('aria-label', shortcutTooltip(label, 'Command+D'));
-  setShortcutTooltip(star, label, 'Command+D');
+  star.setAttribute('aria-label', shortcutTooltip(label, keys));
+  setShortcutTooltip(star, label, keys);
 }

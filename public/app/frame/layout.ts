@@ -9,6 +9,7 @@ import {
   sidebarWidthFromStorageValue,
 } from '../../layout.js';
 import { attachHorizontalPointerResize, attachPointerResize } from '../../pointer-resize.js';
+import { SHORTCUTS } from '../../shortcut-commands.js';
 import {
   clampSourcePreviewRatio,
   SOURCE_PREVIEW_DEFAULT_RATIO,
@@ -74,7 +75,7 @@ export function drawSidebarCollapsed(isCollapsed: boolean): void {
     resizer: sidebarResizer,
     isCollapsed,
     label: t(isCollapsed ? 'action.expandSidebar' : 'action.collapseSidebar'),
-    shortcut: 'Command+B',
+    shortcut: SHORTCUTS.toggleSidebar.keys,
   });
 }
 
@@ -89,7 +90,7 @@ export function setDocumentOutlineCollapsed(
     resizer: documentOutlineResizer,
     isCollapsed,
     label: t(isCollapsed ? 'action.showOutline' : 'action.hideOutline'),
-    shortcut: 'Command+Shift+B',
+    shortcut: SHORTCUTS.toggleOutline.keys,
   });
   if (persist) {
     persistLayout('tessen-document-outline-collapsed', 'documentOutlineCollapsed', isCollapsed);

@@ -27,24 +27,12 @@ import {
   switchToAdjacentDocumentTab,
 } from '../actions/switch-tabs.js';
 import { isPageCovered } from '../core/page-cover.js';
-import { chooseMenuItem } from '../core/menu.js';
+import { chooseItemOfCommand, chooseMenuItem } from '../core/menu.js';
 import { state } from '../core/state.js';
-import type { MenuItemId } from '../core/state/frame.js';
 import { openDocumentSearch } from '../document/find.js';
 import { toggleDocumentOutline } from '../frame/layout.js';
 import { showCorvaneHelpDialog, showKeyboardShortcutsDialog } from '../frame/reference-dialogs.js';
 import { currentTreeItem } from '../sidebar/tree-focus.js';
-
-/** Commands that an open menu shows at an item mean that item, and not the shown document. */
-const MENU_COMMANDS: Partial<Record<PlainCommand, MenuItemId>> = {
-  'close-current-tab': 'close-tab',
-  'toggle-favorite': 'toggle-favorite',
-  'copy-document-path': 'copy-path',
-  'copy-document-share-link': 'copy-share',
-  'open-document-github': 'open-github',
-  'open-document-source': 'open-system',
-  'reveal-file-manager': 'reveal-finder',
-};
 
 async function switchToDocumentTabAtIndex(index: number): Promise<void> {
   const tab = state.documentTabs.at(index);
@@ -74,15 +62,13 @@ const PLAIN_COMMANDS: Readonly<Record<PlainCommand, () => unknown>> = {
 };
 
 async function carryOut(action: ShortcutAction): Promise<void> {
+  // What an open menu offers is meant for its item, and not for the shown document.
+  if (chooseItemOfCommand(action.command)) return;
   if ('tab' in action) showSidebarView(action.tab);
   else if ('index' in action) await switchToDocumentTabAtIndex(action.index);
   else if ('mode' in action) changeMode(action.mode);
-  else {
-    const menuItem = MENU_COMMANDS[action.command];
-    if (menuItem && chooseMenuItem(menuItem)) return;
-    // The desktop app may be newer than the page and know more.
-    await PLAIN_COMMANDS[action.command]?.();
-  }
+  // The desktop app may be newer than the page and know more.
+  else await PLAIN_COMMANDS[action.command]?.();
 }
 
 /** What fails on the way has told the user already. */

@@ -1,5 +1,6 @@
 // The items of the menus, each made for what it acts on.
 import { closeDocumentTabsToRight, closeOtherDocumentTabs } from '../../document-tabs.js';
+import { SHORTCUTS } from '../../shortcut-commands.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { applyDocumentTabClosure, closeTab } from '../actions/close-tabs.js';
 import { toggleFavoriteItem } from '../actions/favorites.js';
@@ -39,7 +40,7 @@ export function favoriteItem({ type, path }: SidebarFavorite): MenuItem {
   return {
     id: 'toggle-favorite',
     label: t(checked ? 'action.removeFavorite' : 'action.addFavorite'),
-    shortcuts: ['Command+D'],
+    shortcuts: [SHORTCUTS.toggleFavorite],
     checked,
     run: () => toggleFavoriteItem({ type, path }),
   };
@@ -67,7 +68,7 @@ export function renameItem(path: string): MenuItem {
   return {
     id: 'rename-file',
     label: t('menu.renameFile'),
-    shortcuts: ['F2'],
+    shortcuts: [{ keys: 'F2' }],
     disabled: !canEditCurrentRepo(),
     run: () => promptRenameFile(path),
   };
@@ -89,7 +90,7 @@ export function shareItem(path: string): MenuItem {
   return {
     id: 'copy-share',
     label: t('action.copyShareLink'),
-    shortcuts: ['Command+Shift+L'],
+    shortcuts: [SHORTCUTS.copyShareLink],
     run: () => copyShareLinkForPath(path),
   };
 }
@@ -101,7 +102,7 @@ export function copyPathItem(
   return {
     id: 'copy-path',
     label: t(labelKey),
-    shortcuts: ['Command+Shift+C'],
+    shortcuts: [SHORTCUTS.copyDocumentPath],
     run: () => copyPathValue(path),
   };
 }
@@ -110,7 +111,7 @@ export function newTabItem(path: string): MenuItem {
   return {
     id: 'open-new-tab',
     label: t('menu.openNewTab'),
-    shortcuts: ['Command+Click', 'Command+Enter'],
+    shortcuts: [{ keys: 'Command+Click' }, SHORTCUTS.activeTab],
     run: () => navigateDocumentLocation({ path }, { behavior: 'foreground' }),
   };
 }
@@ -119,7 +120,7 @@ export function githubItem(githubUrl: string | null | undefined): MenuItem {
   return {
     id: 'open-github',
     label: t('menu.openGitHub'),
-    shortcuts: ['Command+Shift+G'],
+    shortcuts: [SHORTCUTS.openGitHub],
     disabled: !githubUrl,
     run: () => openGithubUrl(githubUrl),
   };
@@ -129,7 +130,7 @@ export function fileManagerItem(path: string): MenuItem {
   return {
     id: 'reveal-finder',
     label: revealInFileManagerLabel(),
-    shortcuts: ['Command+Shift+R'],
+    shortcuts: [SHORTCUTS.revealFile],
     disabled: !canEditCurrentRepo(),
     run: () => revealPathInFinder(path),
   };
@@ -139,7 +140,7 @@ export function systemItem(path: string): MenuItem {
   return {
     id: 'open-system',
     label: t('menu.openSystem'),
-    shortcuts: ['Command+Shift+O'],
+    shortcuts: [SHORTCUTS.openSource],
     disabled: !canEditCurrentRepo(),
     run: () => openPathWithSystem(path),
   };
@@ -158,7 +159,7 @@ export function closingItems(tabId: string): readonly MenuItem[] {
     {
       id: 'close-tab',
       label: t('menu.close'),
-      shortcuts: ['Command+W'],
+      shortcuts: [SHORTCUTS.closeTab],
       run: () => closeTab(tabId),
     },
     {

@@ -1,4 +1,5 @@
 import { type DocumentTab, tabTitleFromPath } from '../../document-tabs.js';
+import { SHORTCUTS } from '../../shortcut-commands.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
@@ -19,7 +20,7 @@ function tabElement(tab: DocumentTab): HTMLElement {
     { type: 'button', 'aria-label': t('action.closeNamedTab', { name: title }) },
     ['×'],
   );
-  setShortcutTooltip(closeButton, t('action.closeCurrentTab'), 'Command+W');
+  setShortcutTooltip(closeButton, t('action.closeCurrentTab'), SHORTCUTS.closeTab.keys);
 
   const active = tab.id === state.activeTabId ? ' is-active' : '';
   const gone = tab.path === state.goneFile ? ' is-gone' : '';

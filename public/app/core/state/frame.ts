@@ -1,5 +1,6 @@
 import type { ColorScheme, UserPreferences } from '../../../../src/types/preferences.js';
 import { effectiveColorScheme } from '../../../settings-preferences.js';
+import type { Shortcut } from '../../../shortcut-commands.js';
 import {
   type DesktopPreferences,
   type StartValues,
@@ -42,8 +43,8 @@ export type MenuItemId =
 export interface MenuItem {
   readonly id: MenuItemId;
   readonly label: string;
-  /** In the neutral form, such as "Command+D". */
-  readonly shortcuts?: readonly string[];
+  /** While the menu is open, a command means the item that shows its key. */
+  readonly shortcuts?: readonly Shortcut[];
   readonly disabled?: boolean;
   /** Only for an item that is on or off. */
   readonly checked?: boolean;

@@ -2,36 +2,45 @@ import { EditorState } from '@codemirror/state';
 import { replacementsOf } from './editing-aids.js';
 import { inSteps } from './edit-steps.js';
 import { counted } from './item-steps.js';
-import { neighbourOf, numberOf } from './list-items.js';
-import { isItem, whatStandsAt } from './text-structure.js';
+import { markerAt, neighbourOf, numberOf } from './list-items.js';
+import { isItem } from './text-structure.js';
 
-const TWO_MARKERS = /(?:[-*+]|\d[.)])[ \t]+(?:[-*+]|\d+[.)])$/;
+/** An empty item, its own box, and another marker or box that was typed behind them. */
+const TWO_MARKERS =
+  /(?<own>(?:[-*+]|\d+[.)])[ \t]+)(?<box>\[.\][ \t]+)?(?<typed>[-*+]|\d+[.)]|\[[ x]\])$/i;
+
+const isNumber = (marker: string): boolean => /^\d/.test(marker);
 
 /** A marker that is typed into an empty item says of which kind that is. */
 export const typedMarkersReplace = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes } = transaction;
   if (!transaction.isUserEvent('input.type')) return transaction;
   const [edit, ...others] = replacementsOf(changes);
-  if (edit?.insert !== ' ' || others.length > 0) return transaction;
-  const before = state.sliceDoc(state.doc.lineAt(edit.from).from, edit.from);
-  if (!TWO_MARKERS.test(before)) return transaction;
-  const { line, markers, wordsFrom } = whatStandsAt(state, edit.from);
-  const [item, typed] = markers.filter(({ block }) => isItem(block)).slice(-2);
-  if (!item || !typed || edit.from !== line.to || wordsFrom !== line.to) return transaction;
+  if (edit?.insert !== ' ' || edit.from < edit.to || others.length > 0) return transaction;
+  const { from: start, to: end } = state.doc.lineAt(edit.from);
+  const match = TWO_MARKERS.exec(state.sliceDoc(start, edit.from));
+  const { own = '', box, typed = '' } = match?.groups ?? {};
+  const from = start + (match?.index ?? 0);
+  const { markers } = whatStandsAt(state, edit.from);
+  const item =
+    match && markers.find(({ block, ...marker }) => isItem(block) && marker.from === from);
+  if (!item || edit.from < end) return transaction;
+
   const userEvent = 'input.type';
-  const [own, other] = [item.from, typed.from].map((from) =>
-    /\d/.test(state.sliceDoc(from, from + 1)),
-  );
-  // Whoever writes all markers by hand means the one that is there.
-  if (own === other) return { changes: { from: typed.from, to: line.to }, userEvent };
-  const { block } = item;
-  const number = numberOf(state, block);
+  const isBox = typed.startsWith('[');
+  if (isBox && !box) return transaction;
+  // Whoever writes all markers by hand means those that are there.
+  if (isBox || isNumber(own) === isNumber(typed)) {
+    return { changes: { from: end - typed.length, to: end }, userEvent };
+  }
+  const number = numberOf(state, item.block);
+  const next = neighbourOf(item.block, 'nextSibling');
   return {
     ...inSteps(state, [
-      counted(neighbourOf(block, 'nextSibling'), number, number - 1),
-      () => ({ changes: [{ from: item.from, to: typed.from }, edit] }),
+      counted(next, number, number - 1),
+      () => ({ changes: { from, to: end, insert: `${typed} ` } }),
     ]),
-    selection: { anchor: item.from + line.to - typed.from + 1 },
+    selection: { anchor: from + typed.length + 1 },
     userEvent,
   };
 });

@@ -49,6 +49,7 @@ test.each([
   ['1. a\n   - b\n   - c|\n\n   d\n2. e', '1. a\n   - b\n\n   d\n2. c|\n3. e'],
   ['1. a\n2. c|\n\n## b\n\n1. d', '1. a\n\n## b\n\n1. c|\n2. d'],
   ['- a\n\n  > b|\n\n- c', '- c\n\n- a\n\n  > b|'],
+  ['  - a|\n    - b\n- c', '- c\n- a|\n  - b'],
   ['a|\n\n- b\n- c', '- b\n- c\n\na|'],
   ['a|\nb\n\nc', 'b\na|\n\nc'],
 ])('Alt+ArrowDown in %j: %j', (text, result) => {

@@ -2,7 +2,7 @@ import type { EditorState, StateCommand } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../types/source-lines.js';
 import { type EditStep, inSteps } from './edit-steps.js';
-import { counted, itemAround, markerLike, placed } from './item-steps.js';
+import { counted, itemAround, markerLike, onItems, placed } from './item-steps.js';
 import { exchanged, type Gap, linesOf, passing, type Side, textLineBeside } from './line-moves.js';
 import {
   columnOf,
@@ -89,11 +89,20 @@ function pastItem(
     [...items, passed],
   ];
   const numbers = (isUp ? before : after).map((item) => numberOf(state, item));
-  const changes = (isUp ? after : before).flatMap((item, index) => {
-    const number = numbers[index] || Number.NaN;
-    return Number.isNaN(number) ? [] : renumbered(state, item, number);
-  });
-  return [() => ({ changes }), exchanged(held, lines)];
+  // Who stands further in would be nested below another one.
+  const column = Math.min(...before.map((item) => columnOf(state, markOf(item).from)));
+  return [
+    placed(
+      before,
+      column,
+      before.map((item) => markerOf(state, item)),
+    ),
+    onItems(isUp ? after : before, (now, { block }, index) => {
+      const number = numbers[index] ?? Number.NaN;
+      return Number.isNaN(number) ? [] : renumbered(now, block, number);
+    }),
+    exchanged(held, lines),
+  ];
 }
 
 /** Where items go that leave their list. */

@@ -19,12 +19,11 @@ export const typedMarkersReplace = EditorState.transactionFilter.of((transaction
   if (edit?.insert !== ' ' || edit.from < edit.to || others.length > 0) return transaction;
   const { from: start, to: end } = state.doc.lineAt(edit.from);
   const match = TWO_MARKERS.exec(state.sliceDoc(start, edit.from));
-  const { own = '', box, typed = '' } = match?.groups ?? {};
-  const from = start + (match?.index ?? 0);
-  const { markers } = whatStandsAt(state, edit.from);
-  const item =
-    match && markers.find(({ block, ...marker }) => isItem(block) && marker.from === from);
-  if (!item || edit.from < end) return transaction;
+  if (!match?.groups || edit.from < end) return transaction;
+  const { own = '', box, typed = '' } = match.groups;
+  const from = start + match.index;
+  const item = markerAt(state, from);
+  if (!item || !isItem(item.block)) return transaction;
 
   const userEvent = 'input.type';
   const isBox = typed.startsWith('[');

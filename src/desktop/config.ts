@@ -99,7 +99,7 @@ interface ConfigFolder {
 }
 
 /** Writes are told which worktree is open, so that any of them remembers it; empty: none. */
-interface ConfigWrite extends ConfigFolder {
+export interface ConfigWrite extends ConfigFolder {
   readonly repoRoot?: string;
 }
 

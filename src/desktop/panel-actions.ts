@@ -2,7 +2,7 @@
 import path from 'node:path';
 import type { RepositoryPanelPayload } from '../../public/repository-panel.js';
 import { reorderDesktopRepositories } from './config.js';
-import { keepConfig } from './kept-config.js';
+import { writeConfigIfPossible } from './kept-config.js';
 import { sendRendererEvent } from './page-events.js';
 import {
   desktopRepositoryPanelItems,
@@ -77,9 +77,8 @@ export async function reorderRepositoriesFromPanel(ids: readonly string[]): Prom
   const { openRepoRoots } = state.desktopRepositoryState;
   const order = desktopRepositoryRootsForPanelOrder(openRepoRoots, ids);
   if (!order) return false;
-  const userDataDir = state.shell.path('userData');
-  const isKept = await keepConfig(
-    reorderDesktopRepositories({ userDataDir, openRepoRoots: order }),
+  const isKept = await writeConfigIfPossible((now) =>
+    reorderDesktopRepositories({ ...now, openRepoRoots: order }),
   );
   state.rebuildMenu();
   return isKept;

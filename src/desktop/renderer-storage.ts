@@ -5,6 +5,7 @@ import type { FavoriteChange, SidebarFavorite } from '../types/favorites.js';
 import { installAboutPanelOptions } from './about-panel.js';
 import { mutateDesktopRepositoryFavorites, saveDesktopPreferences } from './config.js';
 import { reloadDesktopHomeForLanguage } from './home-page.js';
+import { writeConfig } from './kept-config.js';
 import { desktopPreferencesForRenderer } from './localization.js';
 import { sendRendererEvent } from './page-events.js';
 import type { DesktopPreferences, PreferencePatch } from './preferences.js';
@@ -27,12 +28,9 @@ export async function saveDesktopPreferenceValues(
 ): Promise<DesktopPreferences> {
   const { shell } = state;
   const previousLanguage = desktopLanguage();
-  state.desktopRepositoryState = await saveDesktopPreferences({
-    userDataDir: shell.path('userData'),
-    preferences: patch,
-    repoRoot: state.activeServer?.repoRoot ?? '',
-  });
-  const { preferences } = state.desktopRepositoryState;
+  const { preferences } = await writeConfig((now) =>
+    saveDesktopPreferences({ ...now, preferences: patch }),
+  );
   state.activeServer?.updateDesktopPreferences(rendererPreferences());
   if (notifyRenderer) await sendRendererEvent('tessen-desktop-preferences', rendererPreferences());
   liveMainWindow()?.set({
@@ -61,10 +59,6 @@ export async function mutateRepositoryFavoriteForRenderer(request: {
   readonly repositoryRoot: string;
   readonly operation: FavoriteChange;
 }): Promise<readonly SidebarFavorite[]> {
-  state.desktopRepositoryState = await mutateDesktopRepositoryFavorites({
-    userDataDir: state.shell.path('userData'),
-    repoRoot: state.activeServer?.repoRoot ?? '',
-    ...request,
-  });
+  await writeConfig((now) => mutateDesktopRepositoryFavorites({ ...now, ...request }));
   return repositoryFavoritesForRenderer(request.repositoryRoot);
 }

@@ -1,6 +1,7 @@
 import { saveDesktopWindowState, type StoredWindowState } from './config.js';
+import { writeConfig } from './kept-config.js';
 import type { Box, ShellWindow, WindowPlace } from './shell/types.js';
-import { liveMainWindow, state } from './state.js';
+import { liveMainWindow } from './state.js';
 
 export const DEFAULT_WINDOW_BOUNDS = { width: 1280, height: 860 };
 
@@ -43,15 +44,10 @@ export function windowStateFromWindow(window: ShellWindow): StoredWindowState {
   };
 }
 
-/** Part of every quit; `repoRoot` is the worktree that the next start opens again. */
-export async function saveCurrentWindowState(
-  repoRoot = state.activeServer?.repoRoot ?? '',
-): Promise<void> {
+/** Part of every quit, while the repository is open: the next start opens it again. */
+export async function saveCurrentWindowState(): Promise<void> {
   const window = liveMainWindow();
   if (!window) return;
-  state.desktopRepositoryState = await saveDesktopWindowState({
-    userDataDir: state.shell.path('userData'),
-    windowState: windowStateFromWindow(window),
-    repoRoot,
-  });
+  const windowState = windowStateFromWindow(window);
+  await writeConfig((now) => saveDesktopWindowState({ ...now, windowState }));
 }

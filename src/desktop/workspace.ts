@@ -3,7 +3,7 @@ import { findRepoRoot, isMissingEntry, resolveOpenablePath } from '../server/rep
 import { closeDesktopRepository, saveDesktopRepository } from './config.js';
 import { askForFolder } from './dialogs.js';
 import { showHomePage } from './home-page.js';
-import { keepConfig } from './kept-config.js';
+import { writeConfigIfPossible } from './kept-config.js';
 import { beginRepositoryTransition, mayLeaveWorkbench } from './leave-workbench.js';
 import type { HomeErrorState } from './main-localization.js';
 import { showProgressPage } from './progress-page.js';
@@ -96,12 +96,9 @@ export async function openRepository(
   const server = await serving.finally(() => progressShown);
   if (!server || state.isQuitting) return closeActiveServer();
 
-  const remembered = keepConfig(
-    saveDesktopRepository({
-      userDataDir: state.shell.path('userData'),
-      repoRoot: server.repoRoot,
-      repositoryRoot: server.repositoryRoot,
-    }),
+  const { repoRoot, repositoryRoot } = server;
+  const remembered = writeConfigIfPossible((now) =>
+    saveDesktopRepository({ ...now, repoRoot, repositoryRoot }),
   );
   await loadWorkbench(async () => {
     await remembered;
@@ -200,6 +197,7 @@ export async function closeCurrentRepository(): Promise<void> {
 
 /** Takes a repository off the list; answers whether it is off. */
 export function forgetRepository(repoRoot: string, repositoryRoot: string): Promise<boolean> {
-  const userDataDir = state.shell.path('userData');
-  return keepConfig(closeDesktopRepository({ userDataDir, repoRoot, repositoryRoot }));
+  return writeConfigIfPossible((now) =>
+    closeDesktopRepository({ ...now, repoRoot, repositoryRoot }),
+  );
 }

@@ -3,6 +3,7 @@ import { BUILD_INFO } from '../../build-info.js';
 import { corvaneEnvironmentValue } from '../../environment.js';
 import { isCorvaneLink } from '../../product-identity.js';
 import { saveDesktopUsageAnalyticsEnabled } from '../config.js';
+import { writeConfig } from '../kept-config.js';
 import { shellPlatform } from '../shell/platform.js';
 import { liveMainWindow, state } from '../state.js';
 import { isInstallConfirmation } from '../updates/windows-install-confirmation.js';
@@ -23,14 +24,13 @@ export function telemetryEntryKind(
 }
 
 async function settleConsent(): Promise<boolean> {
-  const userDataDir = state.shell.path('userData');
-  const { enabled, config } = await initializeUsageAnalyticsSetting({
-    userDataDir,
+  const { enabled } = await initializeUsageAnalyticsSetting({
+    userDataDir: state.shell.path('userData'),
     buildInfo: BUILD_INFO,
     currentConfig: state.desktopRepositoryState,
-    saveEnabled: (value) => saveDesktopUsageAnalyticsEnabled({ userDataDir, enabled: value }),
+    saveEnabled: (value) =>
+      writeConfig((now) => saveDesktopUsageAnalyticsEnabled({ ...now, enabled: value })),
   });
-  state.desktopRepositoryState = config;
   return enabled;
 }
 

@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { BUILD_INFO } from '../../build-info.js';
 import { saveDesktopDevelopmentHandoff } from '../config.js';
 import { ask } from '../dialogs.js';
+import { writeConfig } from '../kept-config.js';
 import { createDesktopTranslator } from '../localization.js';
 import { saveDesktopPreferenceValues } from '../renderer-storage.js';
 import { shellPlatform } from '../shell/platform.js';
@@ -54,7 +55,7 @@ export function installUpdateController(): void {
     saveUpdatePreferences: (patch) => saveDesktopPreferenceValues({ ...patch }),
     getDevelopmentHandoff: () => state.desktopRepositoryState.developmentHandoff ?? null,
     async saveDevelopmentHandoff(handoff) {
-      state.desktopRepositoryState = await saveDesktopDevelopmentHandoff({ userDataDir, handoff });
+      await writeConfig((now) => saveDesktopDevelopmentHandoff({ ...now, handoff }));
     },
     async prepareDevelopmentHandoffUpdate({ manifest, handoff }) {
       const prepared = await prepareMacDevelopmentHandoffUpdate({

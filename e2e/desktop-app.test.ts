@@ -38,3 +38,25 @@ test('the app runs once, and remembers its window', async () => {
   const { windowState } = await readDesktopConfig({ userDataDir: path.join(folder, 'user-data') });
   expect(windowState?.bounds).toMatchObject({ width: 1280, height: 860 });
 });
+
+test('the home page follows the system, and then the settings', async () => {
+  const page = app.page();
+  await page.waitForSelector('.start');
+  const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  for (const [colorScheme, color] of [
+    ['dark', 'rgb(17, 18, 20)'],
+    ['light', 'rgb(246, 247, 249)'],
+  ] as const) {
+    await page.emulateMedia({ colorScheme });
+    await expect.poll(background).toBe(color);
+  }
+  const name = 'tessen-desktop-preferences';
+  for (const colorMode of ['dark', 'sepia']) {
+    const isMissed = await page.evaluate(
+      ([type, detail]) => dispatchEvent(new CustomEvent(type, { detail, cancelable: true })),
+      [name, { colorMode }] as const,
+    );
+    expect(isMissed).toBe(false);
+    expect(await background()).toBe('rgb(17, 18, 20)');
+  }
+});

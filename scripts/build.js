@@ -125,6 +125,7 @@ const builds = [
     outbase: 'src/desktop',
     bundle: true,
     minify: true,
+    loader: { '.svg': 'dataurl' },
   },
   {
     ...common,

@@ -19,13 +19,21 @@ const BACKGROUND = { light: '#f6f7f9', dark: '#111214' };
 
 const STYLES = readFileSync(new URL('pages.css', import.meta.url), 'utf8');
 
-/** Follows a change of the colours without loading the page anew. */
-const PREFERENCES_SCRIPT = `addEventListener('tessen-desktop-preferences', (event) => {
+/** The page follows the system and the settings without being loaded anew. */
+const COLORS_SCRIPT = `const { dataset } = document.documentElement;
+const systemDark = matchMedia('(prefers-color-scheme: dark)');
+const showColors = () => {
+  const system = systemDark.matches ? 'dark' : 'light';
+  dataset.theme = dataset.colorMode === 'system' ? system : dataset.colorMode;
+};
+showColors();
+systemDark.addEventListener('change', showColors);
+addEventListener('tessen-desktop-preferences', (event) => {
   event.preventDefault();
   const colorMode = event.detail?.colorMode;
-  if (['system', 'light', 'dark'].includes(colorMode)) {
-    document.documentElement.dataset.colorMode = colorMode;
-  }
+  if (!['system', 'light', 'dark'].includes(colorMode)) return;
+  dataset.colorMode = colorMode;
+  showColors();
 });`;
 
 const PRODUCT_MARK =
@@ -85,7 +93,7 @@ function pageHtml(
 <title>${escapeText(title)}</title>
 <style>${STYLES}
 :root { --app: light-dark(${BACKGROUND.light}, ${BACKGROUND.dark}); }</style>
-<script>${PREFERENCES_SCRIPT}</script>
+<script>${COLORS_SCRIPT}</script>
 </head>
 <body>
 ${main}

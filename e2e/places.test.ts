@@ -113,9 +113,8 @@ test('line numbers stand beside their lines, whatever the heights become', async
 test('the keyboard goes on from where the reader is', async () => {
   const links = (name: string) => `See [${name}](b.md).\n\n`.repeat(40);
   const first = `[Go](#here)\n\n${links('before')}## Here\n\n[Next](b.md)\n\n${links('after')}`;
-  const { page } = await openWorkbench({
-    files: { 'README.md': `${first}A harbour and [its wall](b.md).\n`, 'b.md': '# B\n' },
-  });
+  const readme = `${first}A harbour and [its wall](b.md).\n`;
+  const { page, write } = await openWorkbench({ files: { 'README.md': readme, 'b.md': '# B\n' } });
   const hasFocus = (name: string) =>
     page.waitForFunction((text) => document.activeElement?.textContent === text, name);
   const scrollTop = () => page.locator('#document-content').evaluate((pane) => pane.scrollTop);
@@ -134,6 +133,10 @@ test('the keyboard goes on from where the reader is', async () => {
   await page.keyboard.press('Tab');
   await hasFocus('its wall');
   await page.click('.outline-link');
+  await page.keyboard.press('Tab');
+  // The line has another number then.
+  await write('README.md', `New.\n\n${readme}`);
+  await page.waitForSelector('#document-content:focus');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   for (const action of ['Copy content', 'Add to context', 'Next']) {

@@ -112,8 +112,12 @@ function placeOfReader(): Place {
 export function keepPlace(): () => void {
   const { currentDocument: before } = state;
   const place = state.heldPlace ?? placeOfReader();
+  const hasKeys = () => documentContent.contains(document.activeElement);
+  const hadKeys = hasKeys();
   return () => {
     const { currentDocument: after } = state;
+    // The link or number that had the focus may be another one now.
+    if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
     if (place.element.isConnected || !before || !after) {
       holdPlace(place);
       return;

@@ -112,6 +112,13 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.keyboard.press('Control+z');
   await expect.poll(text).toBe('# Plan\n\nText. Offline. Still. Mine.\n');
 
+  // Whoever keeps their words takes none from others in lines of their own.
+  await type(' Again.');
+  await write('plan.md', '# Their plan\n\nTheirs.\n');
+  await page.click('#unsaved-text-compare');
+  await page.click('#app-dialog-confirm:text("Keep my text")');
+  await expect.poll(text).toBe('# Their plan\n\nText. Offline. Still. Mine. Again.\n');
+
   await rm(file);
   await type(' Lost.');
   await notice.waitFor();

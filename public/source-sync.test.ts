@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import {
-  mergeTexts,
+  joinTexts,
   shouldIgnoreWatchedChange,
   sourceLineForPreviewSync,
   sourceLineFromPreviewScroll,
@@ -52,18 +52,19 @@ test('the editor follows the first block below the top of the preview', () => {
 });
 
 test.each([
-  ['a b c d e', 'A b c d e', 'a b c d E', 'A b c d E'],
-  ['a b c d e', 'new a b c d e', 'a b d e f', 'new a b d e f'],
-  ['a b c d e', 'a b c d e', 'x b c d y', 'x b c d y'],
-  ['a b c d e', 'a c d e', 'a b c new d E', 'a c new d E'],
-  ['a b c', 'A b c', 'X b c', null],
-  ['a b c', 'A b c', 'a B c', null],
-  ['a b', 'a b own', 'a b theirs', null],
-])('of %j, %j and %j make %j', (earlier, own, others, merged) => {
-  const [first = '', second = '', third = '', result] = [earlier, own, others, merged].map(
-    (words) => words?.replaceAll(' ', '\n'),
+  ['a b c d e', 'A b c d e', 'a b c d E', 'A b c d E', true],
+  ['a b c d e', 'new a b c d e', 'a b d e f', 'new a b d e f', true],
+  ['a b c d e', 'a b c d e', 'x b c d y', 'x b c d y', true],
+  ['a b c d e', 'a c d e', 'a b c new d E', 'a c new d E', true],
+  ['a b c', 'A b c', 'X b c', 'A b c', false],
+  ['a b c', 'A b c', 'a B c', 'A b c', false],
+  ['a b', 'a b own', 'a b theirs', 'a b own', false],
+  ['a b c d e', 'a new b C d e', 'x a b X d E', 'x a new b C d E', false],
+])('of %j, %j and %j make %j', (earlier, own, others, merged, isWhole) => {
+  const [first = '', second = '', third = '', text] = [earlier, own, others, merged].map((words) =>
+    words.replaceAll(' ', '\n'),
   );
-  expect(mergeTexts(first, second, third.replaceAll('\n', '\r\n'))).toBe(result ?? null);
+  expect(joinTexts(first, second, third.replaceAll('\n', '\r\n'))).toEqual({ text, isWhole });
 });
 
 test.each([

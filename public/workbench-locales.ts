@@ -808,8 +808,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'unsaved.compare': ['Compare versions', '比较版本'],
   'unsaved.compareTitle': ['This file changed while you were writing', '写作期间此文件已更改'],
   'unsaved.compareMessage': [
-    'This is what the file holds now. Choose the text that stays.',
-    '这是文件当前的内容。请选择要保留的文本。',
+    'This is what the file holds now. Choose whose words stay in the lines that were changed here and there. All other changes stay.',
+    '这是文件当前的内容。两边都修改过的行，请选择保留哪一边的文字；其他修改都会保留。',
   ],
   'unsaved.useFile': ['Use this version', '使用此版本'],
   'unsaved.keepOwn': ['Keep my text', '保留我的文本'],

@@ -1,5 +1,6 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
 import { withLineFeeds } from '../../../document-changes.js';
+import { joinTexts } from '../../../source-sync.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
@@ -47,7 +48,8 @@ async function askForVersion(
   return takesFile ? 'file' : null;
 }
 
-/** The file changed while somebody wrote: they see both texts, and choose the one that stays. */
+/** The file changed while somebody wrote: they see both texts, and choose whose words
+ * stay in the lines that both changed. */
 export async function compareVersions(): Promise<void> {
   const { unsavedText } = state;
   const askedAt = performance.now();
@@ -63,9 +65,13 @@ export async function compareVersions(): Promise<void> {
   const fileText = withLineFeeds(source);
   const isExpected = await untilNobodyIsDisturbed(askedAt);
   const choice = await askForVersion(fileText, unsavedText.text, isExpected);
-  if (choice === null || state.unsavedText?.path !== unsavedText.path) return;
+  const { unsavedText: latest } = state;
+  if (choice === null || latest?.path !== unsavedText.path) return;
+  const { text, base } = latest;
+  const [chosen, other] = choice === 'own' ? [text, fileText] : [fileText, text];
+  const joined = joinTexts(base.source, chosen, other);
   acceptFileText(unsavedText, { source, sourceHash });
   // An edit like any other: undo brings the own text back.
-  if (choice === 'file') state.sourceEditor?.replaceDocument(fileText);
+  if (joined.text !== text) state.sourceEditor?.replaceDocument(joined.text);
   await syncSourceToDisk();
 }

@@ -6,7 +6,7 @@ import type {
   DocumentWriteRequest,
 } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
-import { mergeTexts, withLineBreaksOf } from '../../../source-sync.js';
+import { joinTexts, withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { noAnswer, postJson, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
@@ -101,12 +101,12 @@ async function followFile(refused: UnsavedText): Promise<boolean> {
   if (unsavedText?.path !== refused.path) return false;
   const { text } = unsavedText;
   const isOwn = refused.sentHashes.includes(sourceHash);
-  const merged = isOwn ? text : mergeTexts(refused.base.source, text, source);
-  if (merged === null) return false;
+  const joined = isOwn ? { text, isWhole: true } : joinTexts(refused.base.source, text, source);
+  if (!joined.isWhole) return false;
   acceptFileText(refused, { source, sourceHash });
-  if (merged === text) return true;
-  state.sourceEditor?.setValue(merged, { preserveSelection: true, highlightChanges: true });
-  takeOverText(merged);
+  if (joined.text === text) return true;
+  state.sourceEditor?.setValue(joined.text, { preserveSelection: true, highlightChanges: true });
+  takeOverText(joined.text);
   return true;
 }
 

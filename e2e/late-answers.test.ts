@@ -21,7 +21,7 @@ async function holdNextAnswer(page: Page, address: string): Promise<() => void> 
 
 test('letters go where they are typed, whatever arrives meanwhile', async () => {
   const { page } = await openWorkbench({
-    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n' },
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'log.md': '# Log\n' },
   });
   const search = page.locator('#tree-filter');
   const isTypedInSearch = () => search.evaluate((field) => field === document.activeElement);
@@ -42,6 +42,17 @@ test('letters go where they are typed, whatever arrives meanwhile', async () => 
   releaseDocument();
   await page.waitForSelector('.document-tab.is-active[data-document-tab-path="README.md"]');
   expect(await isTypedInSearch()).toBe(true);
+
+  // Each press counts from the tab that the one before leads to.
+  await search.fill('');
+  await page.click('[data-tree-path="log.md"]', { modifiers: ['Control'] });
+  const activeTab = () => page.getAttribute('.document-tab.is-active', 'data-document-tab-path');
+  await expect.poll(activeTab).toBe('log.md');
+  const releaseNext = await holdNextAnswer(page, '**/api/document?*README.md*');
+  await page.keyboard.press('Control+Tab');
+  await page.keyboard.press('Control+Tab');
+  await expect.poll(activeTab).toBe('plan.md');
+  releaseNext();
 });
 
 test('an answer that a later one has overtaken takes nothing out of the tree', async () => {

@@ -3,6 +3,7 @@ import {
   documentTabHistoryAvailability,
   moveDocumentTabHistory,
 } from '../../document-tabs.js';
+import { beginDocumentNavigation } from '../core/current-document.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
 import { currentTabStrip, isActiveDocumentShown } from '../tabs/tab-state.js';
@@ -30,7 +31,16 @@ export async function activateDocumentTabAndLoad(targetTabId: string): Promise<b
   if (!target) return false;
   const { activeElement } = document;
   const isShown = targetTabId === state.activeTabId && isActiveDocumentShown();
-  if (!isShown && (await loadTabLocation(target, activate)) !== 'shown') return false;
+  if (isShown) {
+    // Whoever comes back to it does not wait for another one any more.
+    if (state.awaitedTabId) beginDocumentNavigation();
+    state.awaitedTabId = '';
+  } else {
+    state.awaitedTabId = targetTabId;
+    const load = await loadTabLocation(target, activate);
+    if (state.awaitedTabId === targetTabId) state.awaitedTabId = '';
+    if (load !== 'shown') return false;
+  }
   if (!isWritingElsewhere(activeElement)) focusActiveDocumentSurface();
   return true;
 }
@@ -41,7 +51,7 @@ export async function switchToAdjacentDocumentTab(direction: -1 | 1): Promise<vo
   if (tabs.length < 2) return;
   const position = Math.max(
     0,
-    tabs.findIndex(({ id }) => id === state.activeTabId),
+    tabs.findIndex(({ id }) => id === (state.awaitedTabId || state.activeTabId)),
   );
   const next = tabs.at((position + direction) % tabs.length);
   if (next) await activateDocumentTabAndLoad(next.id);

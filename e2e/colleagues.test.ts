@@ -158,3 +158,19 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   expect(await offer.isVisible()).toBe(false);
   await eventually(agenda).toContain('Next ');
 });
+
+test('what did not fit is merged at the next check after its writer has taken it back', async () => {
+  const { ann, bob } = await openTwo({ 'README.md': '# Team notes\n' });
+  await ann.write('README.md', '# Our notes\n');
+  await publishAll(ann);
+  await bob.write('README.md', '# My notes\n');
+  const check = () => bob.publish.evaluate((button: HTMLElement) => button.click());
+  await check();
+  const merge = bob.page.locator('text="Merge remote changes"');
+  await merge.waitFor();
+  await bob.write('README.md', '# Team notes\n');
+  await eventually(() => bob.publish.textContent()).toBe('Check now');
+  await check();
+  await bob.page.waitForSelector('#document-content h1:text-is("Our notes")');
+  expect(await merge.isVisible()).toBe(false);
+});

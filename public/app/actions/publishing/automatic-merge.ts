@@ -36,14 +36,22 @@ function clearAutomaticRemoteMergeTimer(): void {
   state.remoteSyncAutoMergeTimer = null;
 }
 
+interface MergeAttempt {
+  /** Try also what did not fit the last time: somebody may have taken their words back. */
+  readonly retriesConflict?: boolean;
+}
+
 /** Tries again later, if the remote is still the same by then. */
-function scheduleAutomaticRemoteMerge(delayMs = AUTOMATIC_REMOTE_MERGE_IDLE_MS): void {
+function scheduleAutomaticRemoteMerge(
+  delayMs = AUTOMATIC_REMOTE_MERGE_IDLE_MS,
+  attempt: MergeAttempt = {},
+): void {
   const key = currentRemoteAutoMergeKey();
   if (key === '') return;
   clearAutomaticRemoteMergeTimer();
   state.remoteSyncAutoMergeTimer = window.setTimeout(() => {
     state.remoteSyncAutoMergeTimer = null;
-    if (key === currentRemoteAutoMergeKey()) void prepareAutomaticRemoteMerge();
+    if (key === currentRemoteAutoMergeKey()) void prepareAutomaticRemoteMerge(attempt);
   }, delayMs);
 }
 
@@ -90,6 +98,7 @@ async function handleAutomaticRemoteMergeFailure(
 ): Promise<void> {
   if (automaticRemoteMergeFailureIsBlocking(failure)) {
     state.remoteSyncAutoMergeBlockedKey = key;
+    state.remoteSyncHasConflict = failure.code === 'conflict';
     // It no longer happens by itself when the writer leaves.
     state.remoteSyncAutoMergeDeferredKey = '';
   } else {
@@ -100,9 +109,11 @@ async function handleAutomaticRemoteMergeFailure(
 }
 
 /** One attempt: save, let the server try it out, and apply it. Never fails. */
-export async function prepareAutomaticRemoteMerge(): Promise<void> {
+export async function prepareAutomaticRemoteMerge(attempt: MergeAttempt = {}): Promise<void> {
   await untilNothingIsPressed();
-  if (!currentRemoteSyncDecision().shouldAutoMerge) return;
+  const { shouldAutoMerge, canMergeRemote } = currentRemoteSyncDecision();
+  const mayFitNow = attempt.retriesConflict && state.remoteSyncHasConflict && canMergeRemote;
+  if (!shouldAutoMerge && !mayFitNow) return;
   const key = currentRemoteAutoMergeKey();
   if (state.remoteSyncPreparedMerge?.key === key) {
     await applyPreparedAutomaticRemoteMerge();
@@ -115,7 +126,7 @@ export async function prepareAutomaticRemoteMerge(): Promise<void> {
     idleMs: AUTOMATIC_REMOTE_MERGE_IDLE_MS,
   });
   if (pause > 0) {
-    scheduleAutomaticRemoteMerge(pause);
+    scheduleAutomaticRemoteMerge(pause, attempt);
     return;
   }
   try {
@@ -153,6 +164,7 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
     await handleAutomaticRemoteMergeFailure(answer, key);
     return null;
   }
+  state.remoteSyncAutoMergeBlockedKey = '';
   if (token === '') {
     clearRemoteAutoMergeFailure();
     return null;

@@ -53,7 +53,7 @@ export async function loadRemoteSyncStatus(): Promise<void> {
     await loadGitStatus();
     return isSameWorktree();
   });
-  if (isCurrent) await prepareAutomaticRemoteMerge();
+  if (isCurrent) await prepareAutomaticRemoteMerge({ retriesConflict: true });
 }
 
 /**

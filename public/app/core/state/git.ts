@@ -25,6 +25,8 @@ export interface GitState {
   remoteSyncPreparedMerge: PreparedMerge | null;
   /** The remote version that only the user can merge. */
   remoteSyncAutoMergeBlockedKey: string;
+  /** Whether that is for words that may be other ones at the next check. */
+  remoteSyncHasConflict: boolean;
   /** The remote version whose merge waits until the user leaves the editor. */
   remoteSyncAutoMergeDeferredKey: string;
   /** The next automatic attempt. */
@@ -45,6 +47,7 @@ export function gitState(): GitState {
     remoteSyncTimer: null,
     remoteSyncPreparedMerge: null,
     remoteSyncAutoMergeBlockedKey: '',
+    remoteSyncHasConflict: false,
     remoteSyncAutoMergeDeferredKey: '',
     remoteSyncAutoMergeTimer: null,
     remoteSyncApplyingDocumentPath: '',

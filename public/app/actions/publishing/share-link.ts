@@ -60,7 +60,7 @@ async function othersToPublish(file: string): Promise<readonly string[]> {
 }
 
 async function askToRetry(
-  { error, agentPrompt }: WorkflowFailure,
+  { error, resultHelp, agentPrompt }: WorkflowFailure,
   file: string,
   askedAt: number,
 ): Promise<boolean> {
@@ -68,8 +68,10 @@ async function askToRetry(
     isExpected: await untilNobodyIsDisturbed(askedAt),
     title: t('share.publishFailed'),
     message: [
-      error || t('share.remoteIncomplete'),
-      t('share.localPreserved'),
+      // A failed sync says what to do next; what Git said is for the agent.
+      ...(resultHelp
+        ? [resultHelp]
+        : [error || t('share.remoteIncomplete'), t('share.localPreserved')]),
       ...(await othersToPublish(file)),
     ].join('\n\n'),
     confirmText: t('share.retryPublish'),

@@ -75,9 +75,9 @@ export function focusAdjacentTreeItem(direction: 1 | -1): void {
   if (next) focusTreeItem(next);
 }
 
-/** Puts the focus back after a drawing replaced the row that had it. */
+/** Puts the focus back after its row went, unless somebody has begun to write elsewhere. */
 export function restoreTreeFocus(focus: TreeFocus | null): void {
-  if (!focus) return;
+  if (!focus || document.activeElement !== document.body) return;
   const item =
     treeItemByPath(focus.path, focus.itemType) ??
     treeItemByPath(state.currentFile) ??

@@ -1,4 +1,5 @@
 import type { SourceLine } from '../src/types/source-lines.js';
+import { MARKDOWN_ENDING } from './file-address.js';
 import {
   formatLineRange,
   formatQuotedSourceLines,
@@ -111,11 +112,7 @@ export function agentContextLineCount(items: readonly AgentContextItem[]): numbe
 
 /** A short name such as "plan · L3–5,L9". */
 export function agentContextItemLabel({ path, selectedLines }: AgentContextItem): string {
-  const name =
-    path
-      .split('/')
-      .at(-1)
-      ?.replace(/\.mdx?$/i, '') || path;
+  const name = path.split('/').at(-1)?.replace(MARKDOWN_ENDING, '') || path;
   const runs = formatLineRange(selectedLines).replaceAll('-', '–').split(',');
   return `${name} · ${runs.map((run) => `L${run}`).join(',')}`;
 }

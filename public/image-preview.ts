@@ -1,3 +1,4 @@
+import { readFileAddress } from './file-address.js';
 import { createTranslator, type LanguageTag, messageCatalog, type Translator } from './i18n.js';
 import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
 
@@ -73,9 +74,9 @@ export function imageLoadFailureMessage(
 
 function imageLabel(source: string, alt: string, translate: ImageTranslator): string {
   const base = 'http://page.invalid';
+  const repositoryFile = readFileAddress(source, base);
+  if (repositoryFile?.pathname === '/raw' && repositoryFile.file) return repositoryFile.file;
   const address = URL.canParse(source, base) ? new URL(source, base) : null;
-  const repositoryPath = address?.pathname === '/raw' && address.searchParams.get('file');
-  if (repositoryPath) return repositoryPath;
   if (address && WEB_ADDRESS.test(source)) return address.href;
   if (address?.protocol === 'data:') return alt || translate('image.inline');
   return source || alt || translate('image.unknown');

@@ -1,12 +1,5 @@
 // How links are written into documents, and what the addresses in them mean.
-
-export interface DocumentAddress {
-  /** Empty when the address names none. */
-  readonly repo: string;
-  readonly file: string;
-  /** With its "#"; empty without one. */
-  readonly hash: string;
-}
+import { type FileAddress, isMarkdownPath, readFileAddress } from './file-address.js';
 
 /** Brackets would end the text of a link; what is escaped already stays as it is. */
 function escapeMarkdownLinkText(text: string): string {
@@ -42,19 +35,20 @@ export function isWebAddress(text: string): boolean {
   return /^https?:\/\/\S+$/i.test(text);
 }
 
-const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
-
 /** The document that an address of the workbench names; null for any other address. */
-export function documentFromAddress(address: string, pageOrigin: string): DocumentAddress | null {
-  if (!URL.canParse(address.trim(), pageOrigin)) return null;
-  const { protocol, origin, searchParams, hash } = new URL(address.trim(), pageOrigin);
-  const [repo, file] = [searchParams.get('repo') ?? '', searchParams.get('file') ?? ''];
-  const isWorkbench = /^https?:$/.test(protocol) && (origin === pageOrigin || repo !== '');
-  return isWorkbench && isDocumentPath(file) ? { repo, file, hash } : null;
+export function documentFromAddress(
+  address: string,
+  pageOrigin: string,
+): Pick<FileAddress, 'repo' | 'file' | 'hash'> | null {
+  const target = readFileAddress(address, pageOrigin);
+  if (!target) return null;
+  const { origin, repo, file, hash } = target;
+  const isWorkbench = origin === pageOrigin || repo !== '';
+  return isWorkbench && isMarkdownPath(file) ? { repo, file, hash } : null;
 }
 
 /** Whether a link leads to a document by its path. */
 export function isDocumentLink(href: string): boolean {
   const [path = ''] = href.split(/[?#]/, 1);
-  return !/^[a-z][a-z\d+.-]*:/i.test(href) && isDocumentPath(path);
+  return !/^[a-z][a-z\d+.-]*:/i.test(href) && isMarkdownPath(path);
 }

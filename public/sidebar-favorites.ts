@@ -6,6 +6,7 @@ import type {
 } from '../src/types/favorites.js';
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
+import { isMarkdownPath } from './file-address.js';
 import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 import { treeDirectoryPath } from './tree-state.js';
@@ -28,7 +29,7 @@ function normalizeFavorite(value: unknown): SidebarFavorite | null {
   if (!isRecord(value)) return null;
   const path = safeRelativePath(value.path);
   if (value.type === 'directory' && path !== '') return { type: 'directory', path };
-  return value.type === 'document' && /\.mdx?$/i.test(path) ? { type: 'document', path } : null;
+  return value.type === 'document' && isMarkdownPath(path) ? { type: 'document', path } : null;
 }
 
 function keyOf({ type, path }: SidebarFavorite): string {

@@ -1,4 +1,5 @@
 import type { TreeFile } from '../src/types/file-tree.js';
+import { MARKDOWN_ENDING } from './file-address.js';
 
 interface TitledFile {
   readonly kind: string;
@@ -22,10 +23,6 @@ export interface TreeFilePresentation {
   readonly lines: readonly TreeFileLine[];
 }
 
-function fileStem(filename: string): string {
-  return filename.replace(/\.mdx?$/i, '');
-}
-
 export function treeFilenameContainsHan(filename: string): boolean {
   return /\p{Script=Han}/u.test(filename);
 }
@@ -43,7 +40,9 @@ export function displayedTreeFileTitle(
   if (!showDocumentTitles || !treeFileCanShowDocumentTitle(file)) return '';
   const title = file.title?.trim() ?? '';
   // Most titles have nothing to do with the name, and a search asks for thousands.
-  const isName = file.name.startsWith(title) && [file.name, fileStem(file.name)].includes(title);
+  const isName =
+    file.name.startsWith(title) &&
+    [file.name, file.name.replace(MARKDOWN_ENDING, '')].includes(title);
   return isName ? '' : title;
 }
 

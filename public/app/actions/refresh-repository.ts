@@ -58,7 +58,7 @@ export async function loadRepositories(): Promise<void> {
   state.currentRepo = repository.id;
   renderRepositoryHeader(repository);
   applyRepositoryStatus(repository);
-  if (!startValues.searchParams.has('file') && repository.defaultFile) {
+  if (startValues.addressFile === '' && repository.defaultFile) {
     state.currentFile = repository.defaultFile;
   }
   renderBranchStatus();

@@ -2,6 +2,7 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { SourceLine } from '../../../src/types/source-lines.js';
 import { withLineFeeds } from '../../document-changes.js';
+import { fileAddress } from '../../file-address.js';
 import { hashFromLines, linesAfterEdit, sourceLinesFromMarkdown } from '../../line-selection.js';
 import { apiUrl } from './requests.js';
 import { state } from './state.js';
@@ -72,9 +73,8 @@ export function linesInNewerText(
 export function replaceCurrentDocumentUrl(): void {
   const repo = state.currentRepo;
   const file = state.currentDocument?.path ?? '';
-  const query = new URLSearchParams({ repo, ...(file ? { file } : {}) });
   const hash = file ? hashFromLines(state.selectedLines) : '';
-  const address = `/?${query.toString()}${hash}`;
+  const address = fileAddress({ pathname: '/', repo, file, hash });
   const { pathname, search, hash: shownHash } = window.location;
   // The browser takes its time for this, and the document is shown anew after every save.
   if (window.history.state !== null && pathname + search + shownHash === address) return;

@@ -1,6 +1,5 @@
+import { MARKDOWN_ENDING } from '../../file-address.js';
 import { t } from './start-values.js';
-
-const MARKDOWN_ENDING = /\.mdx?$/i;
 
 const segmentsOf = (path: string) => path.replaceAll('\\', '/').split('/').filter(Boolean);
 
@@ -27,8 +26,4 @@ export function stemLength(name: string): number {
 export function renamedDocument(path: string, name: string): string {
   const [ending = ''] = MARKDOWN_ENDING.exec(path) ?? [];
   return name.trim() === '' || name.includes('.') ? name : name.trim() + ending;
-}
-
-export function isMarkdownPath(path: string): boolean {
-  return MARKDOWN_ENDING.test(path);
 }

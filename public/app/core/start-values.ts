@@ -7,6 +7,7 @@ import {
   normalizeDocumentTabs,
   resolveActiveDocumentTabId,
 } from '../../document-tabs.js';
+import { readFileAddress } from '../../file-address.js';
 import { createTranslator, type Locale, resolveLocalePreference } from '../../i18n.js';
 import {
   isRecord,
@@ -33,7 +34,6 @@ declare global {
 export type DesktopPreferences = Readonly<Record<string, unknown>>;
 
 export interface StartValues {
-  readonly searchParams: URLSearchParams;
   /** Null in a plain browser: no desktop shell stores preferences. */
   readonly desktopPreferences: DesktopPreferences | null;
   readonly userPreferences: UserPreferences;
@@ -41,6 +41,8 @@ export interface StartValues {
   readonly canEdit: boolean;
   readonly repoId: string;
   readonly worktreeId: string;
+  /** The file that the page's address names, if any. */
+  readonly addressFile: string;
   readonly requestedFile: string;
   readonly sessions: WorkbenchSessions;
   readonly session: WorkbenchSession | null;
@@ -79,12 +81,13 @@ export function localeFromChoices(...choices: readonly unknown[]): Locale {
 }
 
 function readStartValues(): StartValues {
-  const searchParams = new URLSearchParams(window.location.search);
+  const address = readFileAddress(window.location.href);
   const desktopPreferences = readInitialDesktopPreferences();
   const sessions = readWorkbenchSessions({ preferences: desktopPreferences });
-  const repoId = searchParams.get('repo') || window.CORVANE_INITIAL_REPO || '';
+  const repoId = address?.repo || window.CORVANE_INITIAL_REPO || '';
   const worktreeId = window.CORVANE_WORKTREE_ID || repoId;
-  const requestedFile = searchParams.get('file') || window.CORVANE_INITIAL_FILE || '';
+  const addressFile = address?.file ?? '';
+  const requestedFile = addressFile || window.CORVANE_INITIAL_FILE || '';
   const session = workbenchSessionForLaunch(sessions, worktreeId, requestedFile);
   const tabs = normalizeDocumentTabs(
     session?.tabs ?? (requestedFile ? [{ path: requestedFile }] : []),
@@ -95,7 +98,6 @@ function readStartValues(): StartValues {
     activePath: session?.activeTabPath || requestedFile,
   });
   return {
-    searchParams,
     desktopPreferences,
     userPreferences: initialUserPreferences(desktopPreferences),
     locale: localeFromChoices(
@@ -106,6 +108,7 @@ function readStartValues(): StartValues {
     canEdit: window.CORVANE_CAN_EDIT !== false,
     repoId,
     worktreeId,
+    addressFile,
     requestedFile,
     sessions,
     session,

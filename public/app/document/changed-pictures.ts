@@ -1,5 +1,6 @@
 // Charts and screenshots are often made anew by another program while their document is open.
 import type { DocumentStatus } from '../../../src/types/documents.js';
+import { readFileAddress } from '../../file-address.js';
 import { previewPane } from '../core/elements.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
@@ -11,11 +12,10 @@ const knownTimes = new Map<string, number>();
 function filesInSight(): Set<string> {
   const { top, bottom } = previewPane.getBoundingClientRect();
   const files = new Set<string>();
-  for (const picture of previewPane.querySelectorAll('img[src^="/raw?"]')) {
+  for (const picture of previewPane.querySelectorAll<HTMLImageElement>('img[src^="/raw?"]')) {
     const place = picture.getBoundingClientRect();
     const isInSight = place.width > 0 && place.bottom > top && place.top < bottom;
-    const query = picture.getAttribute('src')?.split('?')[1];
-    const file = isInSight && new URLSearchParams(query).get('file');
+    const file = isInSight && readFileAddress(picture.src)?.file;
     if (file) files.add(file);
   }
   return files;

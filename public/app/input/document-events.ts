@@ -1,4 +1,5 @@
 import { documentTabBehaviorFromModifiers } from '../../document-tabs.js';
+import { readFileAddress } from '../../file-address.js';
 import { shouldClearLineSelection } from '../../line-selection.js';
 import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
 import { openCurrentSource } from '../actions/open-source.js';
@@ -19,13 +20,11 @@ function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTa
   const link = target.closest<HTMLAnchorElement>('a[href]');
   if (!link || event.altKey || event.defaultPrevented) return null;
   if (link.target && link.target !== '_self') return null;
-  const address = link.getAttribute('href') ?? '';
-  if (!URL.canParse(address, window.location.origin)) return null;
-  const url = new URL(address, window.location.origin);
-  const file = url.searchParams.get('file');
-  const isFile = url.pathname === '/' || url.pathname === '/raw';
-  if (url.origin !== window.location.origin || !isFile || !file) return null;
-  return { path: file, repo: url.searchParams.get('repo') || state.currentRepo, hash: url.hash };
+  const pageOrigin = window.location.origin;
+  const address = readFileAddress(link.getAttribute('href') ?? '', pageOrigin);
+  if (address?.origin !== pageOrigin || !['/', '/raw'].includes(address.pathname)) return null;
+  const { repo, file, hash } = address;
+  return file ? { path: file, repo: repo || state.currentRepo, hash } : null;
 }
 
 function isWriting(target: EventTarget | null): boolean {

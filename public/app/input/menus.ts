@@ -1,10 +1,11 @@
 // Which menu opens where, and what stands in it.
 import { githubFileUrl } from '../../file-actions.js';
+import { isMarkdownPath } from '../../file-address.js';
 import { repositoryById } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
 import { showFileActionMenu, showMenuBelow } from '../core/menu.js';
-import { isMarkdownPath, parentDirectoryPath } from '../core/paths.js';
+import { parentDirectoryPath } from '../core/paths.js';
 import { state } from '../core/state.js';
 import type { MenuEntry } from '../core/state/frame.js';
 import { currentTreeItem } from '../sidebar/tree-focus.js';

@@ -1,4 +1,5 @@
 import type { MarkdownIt } from 'markdown-it';
+import { fileAddress, isMarkdownPath, readFileAddress } from '../../../public/file-address.js';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
 import {
   decodeLinkPath,
@@ -8,28 +9,17 @@ import {
 } from '../link-path.js';
 import type { RenderEnvironment } from './source-block.js';
 
-/** Page addresses are read against it; only their path, query and fragment are used. */
-const ANY_ORIGIN = 'http://corvane.invalid';
+/** Stands for the page's, which the renderer does not know. */
+const PAGE_ORIGIN = 'http://corvane.invalid';
 
 const PLAIN_DESTINATION = /^(?:https?:\/\/[a-z\d.-]+(?![^/#])|(?!\/\/))[\w./#-]*$/;
 
-const isDocumentPath = (path: string) => /\.mdx?$/i.test(path);
-
-function queryOf(repo: string | null | undefined, file: string): string {
-  const query = new URLSearchParams();
-  if (repo) query.set('repo', repo);
-  query.set('file', file);
-  return query.toString();
-}
-
 /** A link that is already the workbench's address of a document, without its other query keys. */
 export function sanitizeCorvaneDocumentDestination(destination: string): string | null {
-  if (!/^[/?]/.test(destination) || !URL.canParse(destination, ANY_ORIGIN)) return null;
-  const url = new URL(destination, ANY_ORIGIN);
-  const file = url.searchParams.get('file');
-  if (url.origin !== ANY_ORIGIN || url.pathname !== '/' || !file || !isDocumentPath(file))
-    return null;
-  return `/?${queryOf(url.searchParams.get('repo'), file)}${url.hash}`;
+  const address = /^[/?]/.test(destination) ? readFileAddress(destination, PAGE_ORIGIN) : null;
+  if (address?.origin !== PAGE_ORIGIN || address.pathname !== '/') return null;
+  const { repo, file, hash } = address;
+  return isMarkdownPath(file) ? fileAddress({ pathname: '/', repo, file, hash }) : null;
 }
 
 /** The address that the page opens for a link or an image source of a document. */
@@ -47,9 +37,9 @@ export function transformDestination(
   const [written, suffix] = splitDestinationSuffix(destination);
   const file = resolveLinkPath(currentFile, destination)?.path ?? decodeLinkPath(written);
   if (file === null) return destination;
-  const route = kind === 'link' && isDocumentPath(file) ? '/' : '/raw';
-  const fragment = suffix.includes('#') ? suffix.slice(suffix.indexOf('#')) : '';
-  const address = `${route}?${queryOf(currentRepo, file)}${fragment}`;
+  const pathname = kind === 'link' && isMarkdownPath(file) ? '/' : '/raw';
+  const hash = suffix.includes('#') ? suffix.slice(suffix.indexOf('#')) : '';
+  const address = fileAddress({ pathname, repo: currentRepo, file, hash });
   return kind === 'asset' ? assetAddress(address) : address;
 }
 

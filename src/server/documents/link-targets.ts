@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { type FileAddress, isMarkdownPath, readFileAddress } from '../../../public/file-address.js';
 import type { Locale } from '../../../public/i18n.js';
 import { decodeLinkPath, encodeLinkPath, splitDestinationSuffix } from '../../content/link-path.js';
 import { extractTitle } from '../../content/markdown/document-title.js';
@@ -47,7 +48,7 @@ export async function linkTargetPayload({
     throw new HttpStatusError(404, localizedServerMessage(locale, 'linkTargetUnavailable'));
   }
   const suffix = address
-    ? address.fragment
+    ? address.hash
     : splitDestinationSuffix(rawTarget.trim())[1].replaceAll(' ', '%20');
   const href = documentLinkHref(current, target.relativePath, suffix);
   const title = extractTitle(await readFile(target.absolutePath, 'utf8'), target.relativePath);
@@ -61,21 +62,10 @@ export async function linkTargetPayload({
   };
 }
 
-interface WorkbenchAddressTarget {
-  /** Empty when the address names none. */
-  readonly repo: string;
-  readonly file: string;
-  /** With its "#"; empty without one. */
-  readonly fragment: string;
-}
-
 /** The document in a copied address of the workbench page; its host and port change with each start. */
-function corvaneDocumentUrlTarget(rawTarget: string): WorkbenchAddressTarget | null {
-  if (!URL.canParse(rawTarget.trim())) return null;
-  const { protocol, searchParams, hash } = new URL(rawTarget.trim());
-  const file = searchParams.get('file') ?? '';
-  if (!/^https?:$/.test(protocol) || !/\.mdx?$/i.test(file)) return null;
-  return { repo: searchParams.get('repo') ?? '', file, fragment: hash };
+function corvaneDocumentUrlTarget(rawTarget: string): FileAddress | null {
+  const address = readFileAddress(rawTarget);
+  return address && isMarkdownPath(address.file) ? address : null;
 }
 
 /** The paths that a target may mean, as it is written and then decoded, in the order to try them. */

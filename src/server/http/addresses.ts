@@ -1,3 +1,5 @@
+import { fileAddress } from '../../../public/file-address.js';
+
 export const LOCALHOST_HOST = '127.0.0.1';
 export const DEFAULT_BIND_HOST = LOCALHOST_HOST;
 
@@ -9,11 +11,8 @@ export interface WorkbenchAddress {
 
 /** The address of the page, showing a document when one is named. */
 export function previewServerUrl({ port, relativePath, repoId }: WorkbenchAddress): string {
-  const query = new URLSearchParams();
-  if (repoId) query.set('repo', repoId);
-  if (relativePath) query.set('file', relativePath);
-  const search = query.size > 0 ? `?${query.toString()}` : '';
-  return `http://${LOCALHOST_HOST}:${port}/${search}`;
+  const address = fileAddress({ pathname: '/', repo: repoId, file: relativePath });
+  return `http://${LOCALHOST_HOST}:${port}${address}`;
 }
 
 export function isLocalRequestAddress(remoteAddress: string | undefined): boolean {

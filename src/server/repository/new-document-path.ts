@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { MARKDOWN_ENDING } from '../../../public/file-address.js';
 import { messageCatalog } from '../../../public/i18n.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
@@ -83,10 +84,7 @@ export async function resolveNewDocumentPath(
 
   const extension = normalizeDocumentFormat(format);
   if (extension === null) throw refusal('format');
-  const title = name
-    .trim()
-    .replace(/\.mdx?$/i, '')
-    .trim();
+  const title = name.trim().replace(MARKDOWN_ENDING, '').trim();
   if (title === '') throw refusal('nameRequired');
   if (holdsUnsupportedCharacter(title) || isDeviceName(title)) throw refusal('nameInvalid');
 

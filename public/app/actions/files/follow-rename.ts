@@ -1,5 +1,5 @@
 import type { MovedFile } from '../../../../src/types/git.js';
-import { isMarkdownPath } from '../../core/paths.js';
+import { isMarkdownPath } from '../../../file-address.js';
 import { state } from '../../core/state.js';
 import { moveShownDocument } from '../../core/unsaved-text.js';
 import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';

@@ -1,11 +1,11 @@
 import type { SharePublicationResult } from '../../../../src/types/git.js';
+import { isMarkdownPath } from '../../../file-address.js';
 import type { WorkbenchMessageKey } from '../../../workbench-locales.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { elements } from '../../core/elements.js';
 import { keepFocus } from '../../core/focus.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
-import { isMarkdownPath } from '../../core/paths.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';

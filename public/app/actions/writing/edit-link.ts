@@ -1,5 +1,6 @@
 import { transformDestination } from '../../../../src/content/markdown/repository-links.js';
 import type { LiveLinkClick, LiveMarkdownLink } from '../../../../src/types/source-editor.js';
+import { readFileAddress } from '../../../file-address.js';
 import {
   documentFromAddress,
   isDocumentLink,
@@ -97,18 +98,17 @@ export async function editActiveLiveLink(): Promise<void> {
 /** The file of the repository that a link leads to; null for the web and for what is no link. */
 function repositoryTarget(address: string): DocumentTarget | null {
   const { currentFile, currentRepo } = state;
-  const page = documentFromAddress(address, window.location.origin);
+  const { origin } = window.location;
+  const page = documentFromAddress(address, origin);
   if (page && (page.repo === '' || page.repo === currentRepo)) {
     return { path: page.file, hash: page.hash };
   }
   if (/^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(address)) return null;
   if (address.startsWith('#')) return { path: currentFile, hash: address };
-  const url = new URL(
-    transformDestination(address, { currentFile, currentRepo }, 'link'),
-    window.location.origin,
-  );
-  const path = url.searchParams.get('file');
-  return path ? { path, repo: url.searchParams.get('repo') ?? currentRepo, hash: url.hash } : null;
+  const shown = transformDestination(address, { currentFile, currentRepo }, 'link');
+  const target = readFileAddress(shown, origin);
+  if (!target?.file) return null;
+  return { path: target.file, repo: target.repo || currentRepo, hash: target.hash };
 }
 
 export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean }): Promise<void> {

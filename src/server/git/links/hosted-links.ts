@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { isMarkdownPath } from '../../../../public/file-address.js';
 import { HOSTED_SERVICE_URL } from '../../../product-identity.js';
 import { truncateText } from '../../../content/truncate-text.js';
 
@@ -65,7 +66,7 @@ function normalizeDocumentPath(file: string): string | null {
   if (path.posix.isAbsolute(file) || path.win32.isAbsolute(file) || file.includes('\0'))
     return null;
   const normalized = path.posix.normalize(file);
-  if (normalized.startsWith('../') || !/\.mdx?$/i.test(normalized)) return null;
+  if (normalized.startsWith('../') || !isMarkdownPath(normalized)) return null;
   return normalized;
 }
 

@@ -4,9 +4,9 @@ import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readDesktopConfig } from '../src/desktop/config.js';
-import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
+import { readDesktopConfig } from '../src/desktop/configuration/config.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
+import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
 
 let folder = '';
 let app: DesktopApp;

@@ -2,10 +2,10 @@ import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises'
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { corvaneDeepLinkUrl } from '../src/desktop/links/deep-links.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { corvaneDeepLinkUrl } from '../src/desktop/open-request.js';
-import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
+import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
 
 const PATIENCE = { timeout: 20_000, interval: 50 };
 

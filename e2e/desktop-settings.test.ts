@@ -3,10 +3,10 @@ import os from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { readDesktopConfig } from '../src/desktop/config.js';
+import { readDesktopConfig } from '../src/desktop/configuration/config.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { type DesktopApp, startDesktopApp } from './start-desktop.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
+import { type DesktopApp, startDesktopApp } from './start-desktop.js';
 
 let folder = '';
 let app: DesktopApp;

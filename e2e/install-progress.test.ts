@@ -1,7 +1,7 @@
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import { htmlDataUrl } from '../src/desktop/pages/start-pages.js';
 import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
-import { htmlDataUrl } from '../src/desktop/start-pages.js';
 import {
   showInstallProgressScript,
   windowsInstallProgressHtml,

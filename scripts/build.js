@@ -117,7 +117,7 @@ const builds = [
   {
     ...common,
     entryPoints: [
-      'src/desktop/pages.css',
+      'src/desktop/pages/styles.css',
       'src/desktop/settings/styles.css',
       'src/desktop/updates/windows-install-progress.css',
     ],

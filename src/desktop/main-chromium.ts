@@ -1,5 +1,5 @@
+import { chooseUserData } from './profile/user-data.js';
 import { createChromiumShell } from './shell/chromium/chromium-shell.js';
-import { chooseUserData } from './user-data.js';
 
 // One step that fails must not end the app with all that is open in it.
 process.on('unhandledRejection', (error) => console.error(error));

@@ -10,7 +10,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { BUILD_INFO, normalizeBuildInfo } from '../build-info.js';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
 import { listeningPort } from '../server/http/listen.js';
-import { saveDesktopUsageAnalyticsEnabled } from './config.js';
+import { saveDesktopUsageAnalyticsEnabled } from './configuration/config.js';
 import { state } from './state.js';
 import { startApp } from './testing/running-app.js';
 import { macShipItJobLabelForBuildInfo, macUpdateCachePaths } from './updates/mac-updater-cache.js';

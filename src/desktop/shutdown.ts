@@ -1,8 +1,8 @@
-import { DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS } from './telemetry/upload-scheduler.js';
-import { mayLeaveWorkbench } from './leave-workbench.js';
-import { closeActiveServer } from './server.js';
+import { mayLeaveWorkbench } from './repository/leave-workbench.js';
+import { closeActiveServer } from './repository/server.js';
 import { state } from './state.js';
-import { saveCurrentWindowState } from './window-state.js';
+import { DEFAULT_TELEMETRY_SHUTDOWN_UPLOAD_TIMEOUT_MS } from './telemetry/upload-scheduler.js';
+import { saveCurrentWindowState } from './window/window-state.js';
 
 /** A save that takes longer has reached the server, which finishes it before it closes. */
 const SAVE_PATIENCE_MS = 3000;

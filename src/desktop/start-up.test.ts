@@ -3,14 +3,14 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runGitCommand } from '../server/git/git-command.js';
-import { desktopConfigPath } from './config-files.js';
+import { removeFolder } from '../server/testing/remove-folder.js';
+import { desktopConfigPath } from './configuration/config-files.js';
+import { chooseUserData } from './profile/user-data.js';
 import { createMemoryShell, type MemoryShell } from './shell/memory.js';
 import { startDesktop } from './start-up.js';
 import { state } from './state.js';
 import { pretendOpenRepository } from './testing/open-repository.js';
 import { startApp } from './testing/running-app.js';
-import { chooseUserData } from './user-data.js';
-import { removeFolder } from '../server/testing/remove-folder.js';
 
 let folder = '';
 let userDataDir = '';

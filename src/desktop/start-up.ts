@@ -1,28 +1,29 @@
 import { BUILD_INFO } from '../build-info.js';
 import { textProperty } from '../server/external-command.js';
-import { installAboutPanelOptions } from './about-panel.js';
 import { initializeDesktopCommandEnvironment } from './command-environment.js';
-import { readDesktopConfig } from './config.js';
+import { installMenu } from './commands/menu.js';
+import { guardNavigation } from './commands/navigation.js';
+import { installDesktopShortcutBridge } from './commands/shortcut-routing.js';
+import { readDesktopConfig } from './configuration/config.js';
+import { openInitialRepository } from './links/initial-repository.js';
 import {
   handleOpenUrl,
   handleSecondInstance,
   loadSharedLinks,
   openPendingRequest,
-} from './deep-links.js';
-import { errorText } from './error-text.js';
-import { noticeGit } from './home-page.js';
-import { openInitialRepository } from './initial-repository.js';
-import { installMenu } from './menu.js';
-import { guardNavigation } from './navigation.js';
-import { installSettingsCenterController } from './settings-and-help.js';
+} from './links/open-request.js';
+import { registerDesktopProtocol } from './links/url-schemes.js';
+import { noticeGit } from './pages/home-page.js';
+import { showWorkbenchAgain } from './repository/workspace.js';
+import { installSettingsCenterController } from './settings/settings-and-help.js';
 import type { Shell, ShellWindow } from './shell/types.js';
-import { installDesktopShortcutBridge } from './shortcut-routing.js';
 import { quitAfterClosingServer } from './shutdown.js';
 import { beginState, liveMainWindow, state } from './state.js';
 import { initializeDesktopTelemetry, startDesktopTelemetryRuntime } from './telemetry/startup.js';
-import { desktopText } from './text.js';
-import { syncDesktopUpdateStatus } from './update-status.js';
+import { errorText } from './texts/error-text.js';
+import { desktopText } from './texts/text.js';
 import { configureMacUpdateInstallation } from './updates/mac-updater-cache.js';
+import { syncDesktopUpdateStatus } from './updates/update-status.js';
 import { confirmWindowsAppLaunch } from './updates/windows-install-confirmation.js';
 import { prepareWindowsAppInstall, runWindowsAppInstall } from './updates/windows-install-run.js';
 import {
@@ -31,9 +32,8 @@ import {
   scheduleWindowsUpdateCacheCleanup,
 } from './updates/windows-upkeep.js';
 import { installUpdateController } from './updates/wiring.js';
-import { registerDesktopProtocol } from './url-schemes.js';
-import { createMainWindow } from './window.js';
-import { showWorkbenchAgain } from './workspace.js';
+import { installAboutPanelOptions } from './window/about-panel.js';
+import { createMainWindow } from './window/window.js';
 
 /**
  * Starts the app on the user data that were chosen for it. Runs without a pause until the shell has

@@ -1,11 +1,11 @@
 import { runInNewContext } from 'node:vm';
 import { expect, test, vi } from 'vitest';
-import { ask } from './dialogs.js';
-import { normalizeDesktopConfig } from './config.js';
-import { runInPage } from './run-in-page.js';
+import { normalizeDesktopConfig } from './configuration/config.js';
+import { runInPage } from './pages/run-in-page.js';
 import { createMemoryShell } from './shell/memory.js';
 import { beginState, liveMainWindow, state } from './state.js';
-import { desktopText } from './text.js';
+import { desktopText } from './texts/text.js';
+import { ask } from './window/dialogs.js';
 
 const PLACE = { title: 'Corvane', background: '#fff', width: 800, height: 600 };
 

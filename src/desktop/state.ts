@@ -1,18 +1,18 @@
 import { BUILD_INFO } from '../build-info.js';
 import type { EndOptions } from '../server/orderly-end.js';
 import type { ViewMode } from '../types/preferences.js';
-import { type DesktopConfig, normalizeDesktopConfig } from './config.js';
-import type { HomeErrorState } from './main-localization.js';
-import type { DesktopOpenRequest } from './open-request.js';
-import type { SettingsCenter } from './settings-center.js';
+import type { UpdateStatus } from '../types/update-status.js';
+import { type DesktopConfig, normalizeDesktopConfig } from './configuration/config.js';
+import type { DesktopOpenRequest } from './links/deep-links.js';
+import type { SettingsCenter } from './settings/settings-center.js';
 import type { Page, Shell, ShellView, ShellWindow } from './shell/types.js';
 import type { TelemetryActivityTracker } from './telemetry/activity-sampler.js';
 import type { TelemetryClient } from './telemetry/client.js';
 import type { TelemetryUploadScheduler } from './telemetry/upload-scheduler.js';
+import type { HomeErrorState } from './texts/main-localization.js';
 import type { UpdateCheckScheduler } from './updates/check-schedule.js';
 import type { DesktopUpdateController, UpdateResult } from './updates/controller.js';
 import { desktopUpdatesEnabled } from './updates/development-handoff.js';
-import type { UpdateStatus } from '../types/update-status.js';
 
 /** The server of the open repository. */
 export interface DesktopServerHandle {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { normalizeBuildInfo } from '../../build-info.js';
-import { readDesktopConfig } from '../config.js';
+import { readDesktopConfig } from '../configuration/config.js';
 import { createMemoryShell } from '../shell/memory.js';
 import { beginState, state } from '../state.js';
 import { createTelemetryClient } from './client.js';

@@ -1,9 +1,9 @@
 import { onTestFinished, vi } from 'vitest';
+import { chooseUserData } from '../profile/user-data.js';
 import { createMemoryShell, type MemoryShell, type MemoryShellOptions } from '../shell/memory.js';
 import type { MessageBox } from '../shell/types.js';
 import { startDesktop } from '../start-up.js';
 import { state } from '../state.js';
-import { chooseUserData } from '../user-data.js';
 
 export interface RunningApp {
   readonly shell: MemoryShell;

@@ -2,9 +2,9 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import type { Environment } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
-import type { DesktopMessageKey } from '../desktop-messages.js';
 import type { MacUpdater } from '../shell/types.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
+import type { DesktopMessageKey } from '../texts/desktop-messages.js';
 import {
   type DevelopmentHandoffReceipt,
   developmentHandoffReceiptForManifest,

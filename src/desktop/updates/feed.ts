@@ -3,7 +3,7 @@ import { releaseTrackForBuildInfo } from '../../build-info.js';
 import { HOSTED_SERVICE_URL } from '../../product-identity.js';
 import type { BuildInfo, ReleaseTrack } from '../../types/build-info.js';
 import { appVersionCore } from '../../versions.js';
-import { errorText } from '../error-text.js';
+import { errorText } from '../texts/error-text.js';
 
 export const DEFAULT_UPDATE_CHANNEL = 'stable';
 export const INTERNAL_UPDATE_CHANNEL = 'internal-stable';

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import {
   prepareDesktopDevelopmentHandoffInstallation,
   restoreDesktopDevelopmentHandoffInstallation,
-} from '../config.js';
+} from '../configuration/config.js';
 import { startDetachedProcess, waitForProcessExit } from '../processes.js';
 import {
   MAC_EXECUTABLE_NAMES,

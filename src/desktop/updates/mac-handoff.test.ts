@@ -4,7 +4,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/pr
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../config.js';
+import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../configuration/config.js';
 import { developmentHandoffReceiptForManifest } from './development-handoff.js';
 import { type RunTool, runMacTool } from './mac-app-bundle.js';
 import {

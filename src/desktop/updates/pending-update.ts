@@ -1,8 +1,8 @@
-import type { DevelopmentHandoffReceipt } from './development-handoff.js';
-import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import type { UpdateStatus } from '../../types/update-status.js';
-import type { DesktopMessageKey } from '../desktop-messages.js';
-import { errorText } from '../error-text.js';
+import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
+import type { DesktopMessageKey } from '../texts/desktop-messages.js';
+import { errorText } from '../texts/error-text.js';
+import type { DevelopmentHandoffReceipt } from './development-handoff.js';
 import type { UpdateManifest } from './types.js';
 
 export type Trigger = 'manual' | 'automatic';

@@ -5,7 +5,7 @@ import {
   type Environment,
 } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';
-import type { DesktopMessageKey } from '../desktop-messages.js';
+import type { DesktopMessageKey } from '../texts/desktop-messages.js';
 import { type DevelopmentHandoffTarget, developmentHandoffTarget } from './development-handoff.js';
 import {
   appUpdatePlatformKey,

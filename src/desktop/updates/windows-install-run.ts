@@ -1,12 +1,12 @@
 import { textProperty } from '../../server/external-command.js';
-import { errorText } from '../error-text.js';
-import type { ApplicationMessageKey } from '../main-localization.js';
-import { runInPage } from '../run-in-page.js';
+import { runInPage } from '../pages/run-in-page.js';
+import { htmlDataUrl } from '../pages/start-pages.js';
 import { shellPlatform } from '../shell/platform.js';
 import type { ShellWindow } from '../shell/types.js';
-import { htmlDataUrl } from '../start-pages.js';
 import { state } from '../state.js';
-import { APP_NAME, desktopLanguage, desktopText } from '../text.js';
+import { errorText } from '../texts/error-text.js';
+import type { ApplicationMessageKey } from '../texts/main-localization.js';
+import { APP_NAME, desktopLanguage, desktopText } from '../texts/text.js';
 import {
   bootstrapWindowsApp,
   type InstanceLock,

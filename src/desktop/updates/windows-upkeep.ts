@@ -1,6 +1,6 @@
 import { win32 } from 'node:path';
-import { windowsStartMenuShortcutOptions } from '../main-localization.js';
 import { state } from '../state.js';
+import { windowsStartMenuShortcutOptions } from '../texts/main-localization.js';
 import { holdsInstallation, removeInstallation } from './windows-install.js';
 import { installSystem, type InstallSystem } from './windows-install-system.js';
 import {

@@ -1,16 +1,15 @@
 import { homedir } from 'node:os';
 import { BUILD_INFO } from '../../build-info.js';
-import { saveDesktopDevelopmentHandoff } from '../config.js';
-import { ask } from '../dialogs.js';
-import { writeConfig } from '../kept-config.js';
-import { createDesktopTranslator } from '../localization.js';
-import { saveDesktopPreferenceValues } from '../renderer-storage.js';
+import { saveDesktopDevelopmentHandoff } from '../configuration/config.js';
+import { writeConfig } from '../configuration/kept-config.js';
+import { saveDesktopPreferenceValues } from '../configuration/renderer-storage.js';
 import { shellPlatform } from '../shell/platform.js';
 import { quitAfterClosingServer } from '../shutdown.js';
 import { state } from '../state.js';
 import { recordTelemetryUpdateState } from '../telemetry/startup.js';
-import { desktopText } from '../text.js';
-import { showDesktopUpdateStatus } from '../update-status.js';
+import { createDesktopTranslator } from '../texts/localization.js';
+import { desktopText } from '../texts/text.js';
+import { ask } from '../window/dialogs.js';
 import { createUpdateCheckScheduler } from './check-schedule.js';
 import { createDesktopUpdateController } from './controller.js';
 import {
@@ -23,6 +22,7 @@ import {
   preserveMacUpdateAppPath,
   pruneObsoleteMacUpdatePackages,
 } from './mac-updater-cache.js';
+import { showDesktopUpdateStatus } from './update-status.js';
 import { prepareWindowsAppUpdate, windowsPreparedUpdateLaunch } from './windows-update-cache.js';
 
 /** Where the platform's updater keeps its packages on macOS. */

@@ -1,5 +1,5 @@
-import { errorText } from '../../error-text.js';
 import { createSettingsBridge, SETTINGS_BRIDGE, SETTINGS_CHANNELS } from '../../settings/bridge.js';
+import { errorText } from '../../texts/error-text.js';
 import type { Session } from './devtools.js';
 
 const ASK = 'askCorvaneShell';

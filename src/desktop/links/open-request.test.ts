@@ -1,0 +1,106 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
+import { listenToHandoffs, startApp } from '../testing/running-app.js';
+import { corvaneDeepLinkUrl, parseDesktopArgs } from './deep-links.js';
+import { openDesktopRequest } from './open-request.js';
+
+const HANDOFF = 'one-time-id-of-the-web-page';
+const REPOSITORY = 'owner/notes';
+const LINK = corvaneDeepLinkUrl({ repository: REPOSITORY, file: 'a.md', handoff: HANDOFF });
+
+test('a link opens its document in the known clone, and the web page hears of it', async () => {
+  const posted = listenToHandoffs();
+  const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
+  const { shell, asked, shownPage } = await startApp(folder, { args: ['--repo', user.root] });
+  shell.tell('second-instance', ['corvane', LINK], folder);
+  expect(shell.calls.at(-1)).toEqual(['window.focus']);
+  await expect.poll(shownPage).toContain('file=a.md');
+  await expect.poll(() => posted).toHaveLength(1);
+  expect(posted[0]).toMatch(new RegExp(`^POST https://.*/open/confirm\\?id=${HANDOFF}$`));
+  expect(asked).toEqual([]);
+
+  const logFile = path.join(shell.path('userData'), 'deep-link.log');
+  const log = async () => {
+    const lines = (await readFile(logFile, 'utf8')).trimEnd().split('\n');
+    return lines.map((line): unknown => JSON.parse(line));
+  };
+  await expect.poll(log).toHaveLength(3);
+  const entry = { handoff: HANDOFF, repository: REPOSITORY, file: 'a.md' };
+  expect(await log()).toMatchObject([
+    { ...entry, event: 'received' },
+    { ...entry, event: 'opened' },
+    { ...entry, event: 'confirmed' },
+  ]);
+
+  const calls = shell.calls.length;
+  shell.tell('open-url', 'corvane://open?repo=nothing');
+  expect(shell.calls.slice(calls).map(([operation]) => operation)).toEqual([
+    'window.show',
+    'window.focus',
+  ]);
+});
+
+test('of the links that come while the app starts, the last one opens', async () => {
+  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n', 'b.md': '# B\n' } });
+  const linkTo = (file: string) => corvaneDeepLinkUrl({ repoRoot: user.root, file });
+  const links = [linkTo('a.md'), linkTo('b.md'), 'corvane://open?repo=nothing'];
+  const { shownPage } = await startApp(folder, { args: ['--repo', folder], links });
+  expect(shownPage()).toContain('file=b.md');
+});
+
+test('an unknown repository is asked for until the right folder comes', async () => {
+  const { user, colleague, folder } = await useGitFixture({ github: REPOSITORY });
+  const link = LINK.replace('a.md', 'README.md');
+  const { shell, asked, choose, shownPage } = await startApp(folder, { args: [link] });
+  expect(asked).toEqual(['This repository has not been added to Corvane']);
+  const operations = shell.calls.map(([operation]) => operation);
+  // There is something to see behind the question, and after it.
+  expect(operations.indexOf('page.load')).toBeLessThan(operations.indexOf('messageBox'));
+  expect(shownPage()).toMatch(/^data:/);
+
+  await colleague.git('remote', 'set-url', 'origin', 'git@github.com:owner/other.git');
+  const folders = [folder, colleague.root, user.root];
+  shell.answers.chooseFolder = () => folders.shift() ?? '';
+  choose('Choose Local Repository…', 'Choose Again', 'Choose Again');
+  await openDesktopRequest(parseDesktopArgs([link]));
+  expect(asked.slice(2)).toEqual([
+    'The selected folder is not a usable Git repository',
+    'The selected repository does not match this link',
+  ]);
+  expect(shownPage()).toContain('file=README.md');
+});
+
+test('without Git the home page says so, until its user comes back with it', async () => {
+  const { user, folder } = await useGitFixture({ github: REPOSITORY, files: { 'a.md': '# A\n' } });
+  const { shell, asked, shownPage } = await startApp(folder, {
+    args: ['--repo', user.root],
+    build: { platform: 'darwin' },
+  });
+  const comeBack = () => shell.createdWindows[0]?.change({}, 'focus');
+  const write = (name: string, script: string) =>
+    writeFile(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const calls = path.join(folder, 'calls');
+  await write('git', `echo >> '${calls}'; echo 'no developer tools were found' >&2; exit 1`);
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const { PATH = '' } = process.env;
+  vi.stubEnv('PATH', folder);
+  await openDesktopRequest(parseDesktopArgs([LINK]));
+  // Nobody is asked for a repository that the app knows.
+  expect(asked).toEqual([]);
+  expect(shownPage()).toContain('Corvane cannot find the local Git command.');
+
+  // On macOS each call of the missing Git opens a dialog.
+  const called = await readFile(calls, 'utf8');
+  comeBack();
+  const tools = path.join(folder, 'tools');
+  await mkdir(tools);
+  await write('tools/xcode-select', 'exit 0');
+  vi.stubEnv('PATH', `${tools}:${PATH}`);
+  comeBack();
+  await expect.poll(shownPage).toContain('Environment ready');
+  expect(shownPage()).not.toContain('cannot find');
+  expect(await readFile(calls, 'utf8')).toBe(called);
+  vi.unstubAllEnvs();
+});

@@ -1,0 +1,109 @@
+import { showHomePage } from '../pages/home-page.js';
+import { beginRepositoryTransition } from '../repository/leave-workbench.js';
+import { openKnownRepository, showWorkbenchAgain } from '../repository/workspace.js';
+import { state } from '../state.js';
+import { errorText } from '../texts/error-text.js';
+import { ensureMainWindow, focusMainWindow } from '../window/window.js';
+import {
+  type DesktopOpenRequest,
+  desktopSecondInstanceAction,
+  type LocalOpenRequest,
+  parseDesktopArgs,
+  type RepositoryOpenRequest,
+} from './deep-links.js';
+import { locateLinkedRepository } from './linked-repository.js';
+import { endInWindow, endWithoutDocument } from './request-ends.js';
+import { logDesktopHandoff } from './web-handoff.js';
+
+/** Most of what synchronizes stands behind it: the window comes up while that loads. */
+export const loadSharedLinks = () => import('./shared-link.js');
+
+/** The app itself was asked for: it comes with what it has open. */
+async function showApp(): Promise<true> {
+  ensureMainWindow();
+  if (!state.isRepositoryTransitioning) {
+    await (state.activeServer ? showWorkbenchAgain() : showHomePage());
+  }
+  return true;
+}
+
+async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): Promise<void> {
+  await logDesktopHandoff('received', request);
+  const choice =
+    'repository' in request
+      ? await locateLinkedRepository(request)
+      : ({ status: 'selected', repoRoot: request.repoRoot } as const);
+  if (choice.status !== 'selected') return endWithoutDocument(request, choice);
+
+  const { repoRoot } = choice;
+  const isOpen = await (repoRoot ? openKnownRepository(repoRoot, request.file) : showApp());
+  await endInWindow(request, isOpen, {
+    status: 'error',
+    failureReason: 'repository_open_failed',
+    detail: 'repository or document did not open',
+  });
+}
+
+/** An open repository stays open behind it. */
+async function explainOnHomePage(request: DesktopOpenRequest, error: unknown): Promise<void> {
+  const path = 'repository' in request ? request.repository : request.repoRoot;
+  const errorState = { kind: 'startup-repository', path, error } as const;
+  if (!(await beginRepositoryTransition())) return;
+  await showHomePage({ errorState, closeActiveRepository: false });
+}
+
+/** Opens what a command line or a link names. Whatever fails, the app goes on. */
+export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
+  if (state.isQuitting) return;
+  try {
+    if (!('share' in request)) await openRequest(request);
+    else await (await loadSharedLinks()).openSharedDesktopRequest(request);
+  } catch (error) {
+    console.error('Could not open what was asked for', error);
+    await explainOnHomePage(request, error);
+    await endWithoutDocument(request, {
+      status: 'error',
+      failureReason: 'unknown',
+      detail: errorText(error),
+    });
+  }
+}
+
+/** Takes what the system hands over while the app runs, or before it can open anything. */
+function receiveDesktopRequest(request: DesktopOpenRequest, args: readonly string[]): void {
+  const { isDesktopReady } = state;
+  if (state.isQuitting) {
+    state.nextStart = args;
+    return;
+  }
+  // Also for who is asked something first: the questions lie over the window.
+  focusMainWindow();
+  switch (desktopSecondInstanceAction({ isDesktopReady, request })) {
+    case 'focus':
+      break;
+    case 'queue':
+      state.pendingDesktopOpenRequest = request;
+      break;
+    case 'open':
+      void openDesktopRequest(request);
+      break;
+  }
+}
+
+export function handleSecondInstance(argv: readonly string[], folder: string): void {
+  const [program, ...args] = argv;
+  // A package that is started from elsewhere wants to take the app's place, and needs it gone.
+  if (state.isQuitting && program !== state.shell.argv[0]) return;
+  receiveDesktopRequest(parseDesktopArgs(args, { folder }), args);
+}
+
+export function handleOpenUrl(url: string): void {
+  receiveDesktopRequest(parseDesktopArgs([url]), [url]);
+}
+
+/** Opens what came while the app was still starting. */
+export async function openPendingRequest(): Promise<void> {
+  const request = state.pendingDesktopOpenRequest;
+  state.pendingDesktopOpenRequest = null;
+  if (request) await openDesktopRequest(request);
+}

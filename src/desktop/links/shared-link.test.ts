@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { type GitFixture } from '../../server/git/testing/git-fixture.js';
+import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
+import { state } from '../state.js';
+import { listenToHandoffs, startApp } from '../testing/running-app.js';
+import type { SharedOpenRequest } from './deep-links.js';
+import { openSharedDesktopRequest } from './shared-link.js';
+
+const FILE = 'README.md';
+const HANDOFF = 'one-time-id-of-the-web-page';
+
+function createFixture(): Promise<GitFixture> {
+  return useGitFixture({ github: 'owner/notes', files: { [FILE]: 'one\n', 'a.md': 'one\n' } });
+}
+
+function requestFor(rev: string): SharedOpenRequest {
+  return { share: true, repository: 'owner/notes', file: FILE, rev, handoff: HANDOFF };
+}
+
+test('a shared document opens as it was shared, and local changes stay', async () => {
+  const posted = listenToHandoffs();
+  const { user, colleague, folder } = await createFixture();
+  const { shell, asked, choose, shownPage } = await startApp(folder, {
+    args: ['--repo', user.root],
+  });
+  await user.write('a.md', 'mine\n');
+  const rev = await colleague.publish({ [FILE]: 'two\n' });
+
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(await user.read(FILE)).toBe('one\n');
+  choose('Preserve Changes and Update');
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(asked).toEqual([
+    'Update main to open the shared content',
+    'Update main to open the shared content',
+  ]);
+  expect([await user.read(FILE), await user.read('a.md')]).toEqual(['two\n', 'mine\n']);
+  expect(shownPage()).toContain(`file=${FILE}`);
+
+  // What somebody types is a local change too, once the page has saved it.
+  let answer: object | null = { file: FILE, message: 'The disk is full.' };
+  shell.answers.run = async (script) => {
+    if (!script.includes('corvaneSaveEdits')) return script.includes('is-workbench-loading');
+    if (!answer) await user.write(FILE, 'typed\n');
+    return answer;
+  };
+  await openSharedDesktopRequest(requestFor(rev));
+  answer = null;
+  choose('Sync and Open');
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(asked.slice(2)).toEqual([
+    'Could not open the shared link',
+    'Sync local changes before opening the shared content',
+  ]);
+  expect(await user.git('status', '--porcelain')).toBe('');
+  expect(await user.git('log', '-1', '--format=%s', 'origin/main')).toBe(
+    'Sync local files before opening a shared link',
+  );
+  const states = posted.map((post) => /state=(\w+)|confirm/.exec(post)?.[1] ?? 'confirmed');
+  expect(states.slice(0, 3)).toEqual(['received', 'cancelled', 'received']);
+});
+
+test('only the main worktree on the main branch shows a shared document', async () => {
+  listenToHandoffs();
+  const { user, folder } = await createFixture();
+  const rev = await user.git('rev-parse', 'HEAD');
+  const draft = `${folder}/draft`;
+  await user.git('worktree', 'add', '--quiet', draft);
+  const { asked, choose } = await startApp(folder, { args: ['--repo', draft] });
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(state.activeServer?.repoRoot).toBe(draft);
+  choose('Switch and Open');
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(state.activeServer?.repoRoot).toBe(user.root);
+
+  await openSharedDesktopRequest(requestFor('0'.repeat(40)));
+  await user.git('switch', '--quiet', '--detach');
+  await openSharedDesktopRequest(requestFor(rev));
+  expect(asked).toEqual([
+    'Switch to the main worktree?',
+    'Switch to the main worktree?',
+    'The shared revision is no longer available',
+    'Could not open the shared link',
+  ]);
+});

@@ -1,0 +1,68 @@
+import type { Locale } from '../../../public/i18n.js';
+import type { UpdateStatus } from '../../types/update-status.js';
+import { sendRendererEvent } from '../pages/page-events.js';
+import { runInPage } from '../pages/run-in-page.js';
+import { liveMainWindow, state } from '../state.js';
+import { createDesktopTranslatorForLanguage } from '../texts/localization.js';
+import { desktopLanguage } from '../texts/text.js';
+
+const TOAST_MS = 7000;
+
+/** For pages that have no place of their own for it. */
+const TOAST_FUNCTION = `(text, durationMs) => {
+  const id = 'corvane-update-toast';
+  const toast = document.getElementById(id) ?? document.createElement('div');
+  if (!toast.isConnected) {
+    Object.assign(toast, { id, role: 'status', ariaLive: 'polite' });
+    toast.style.cssText = 'position: fixed; z-index: 2147483647; inset: 20px 0 auto; width: fit-content;' +
+      'max-width: min(520px, 80vw); margin: 0 auto; padding: 10px 16px; border-radius: 10px;' +
+      'background: #24262b; color: #fff; font: 13px/1.5 system-ui;' +
+      'box-shadow: 0 0 0 1px #fff2, 0 8px 24px #0004;';
+    document.body.append(toast);
+  }
+  toast.textContent = text;
+  toast.style.display = 'block';
+  clearTimeout(toast.hiding);
+  toast.hiding = setTimeout(() => { toast.style.display = 'none'; }, durationMs);
+}`;
+
+/** Empty for a state of which nothing is to be said. */
+function stateText(updateState: UpdateStatus['state'], language: Locale): string {
+  const translate = createDesktopTranslatorForLanguage(language);
+  return updateState === 'idle' ? '' : translate(`updates.${updateState}`);
+}
+
+export function desktopUpdateStatusMessage(
+  { state: updateState, message }: UpdateStatus,
+  language: Locale = desktopLanguage(),
+): string {
+  return message.trim() || stateText(updateState, language);
+}
+
+/** Says the stored status again in a language that was just chosen. */
+export function translateDesktopUpdateStatus(): void {
+  const status = state.desktopUpdateStatus;
+  const message = stateText(status.state, desktopLanguage());
+  if (message) state.desktopUpdateStatus = { ...status, message };
+}
+
+function sendStatus(status: UpdateStatus): Promise<boolean> {
+  return sendRendererEvent('tessen-desktop-update-status', status);
+}
+
+/** Tells a page that was just loaded how it stands. */
+export function syncDesktopUpdateStatus(): Promise<boolean> {
+  return sendStatus({ ...state.desktopUpdateStatus, repeated: true });
+}
+
+/** Every step of an update comes here. The workbench shows it; over other pages lies a short notice. */
+export async function showDesktopUpdateStatus(status: UpdateStatus): Promise<void> {
+  state.desktopUpdateStatus = { ...status };
+  if (status.state === 'error' && !status.manual) state.updateCheckScheduler?.retrySoon();
+  const isShown = await sendStatus(status);
+  await state.settingsCenter?.refresh();
+  const text = desktopUpdateStatusMessage(status);
+  const window = liveMainWindow();
+  if (isShown || !window || !text) return;
+  await runInPage(window.page, TOAST_FUNCTION, [text, TOAST_MS]).catch(() => undefined);
+}

@@ -1,0 +1,17 @@
+import { BUILD_INFO } from '../../build-info.js';
+import { state } from '../state.js';
+import { localizedAboutPanelCopyright } from '../texts/main-localization.js';
+import { APP_NAME } from '../texts/text.js';
+
+/** Again after each change of language. */
+export function installAboutPanelOptions(): void {
+  const { shell, desktopRepositoryState } = state;
+  shell.setAboutPanel?.({
+    applicationName: APP_NAME,
+    applicationVersion: BUILD_INFO.version,
+    version: '',
+    copyright: localizedAboutPanelCopyright(BUILD_INFO, desktopRepositoryState.preferences, {
+      app: shell,
+    }),
+  });
+}

@@ -45,7 +45,7 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await eventually(() => changes.textContent()).toBe('No unpublished changes');
 
   await publish('plan.md', '# Plan\n\nNew.\n');
-  await write('README.md', '# Our own notes\n');
+  await write('README.md', '| Task |\n|---|\n| Read |\n');
   await eventually(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
   await page.reload();
   await page.click('#sidebar-tab-sync');
@@ -53,6 +53,13 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await eventually(() => status.textContent()).toBe('Up to date');
   // The writer's own change is still theirs to publish.
   await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+
+  // Also with the words in a table cell that is still open.
+  await page.click('#mode-live');
+  await page.click('.cm-live-table td');
+  await page.keyboard.type(' it');
+  await primary.evaluate((button: HTMLElement) => button.click());
+  await eventually(() => git('show', 'origin/main:README.md')).toContain('| Read it |');
 });
 
 test('what a colleague changed is marked in the open document', async () => {

@@ -5,7 +5,6 @@ import { state } from '../core/state.js';
 import { hideChartTooltips } from '../document/content.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { isWaiting, latePartsIn } from '../document/late-parts.js';
-import { commitOpenCell } from '../editing/editor-host.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { setMode } from './set-mode.js';
 import { flushPendingSourceSync } from './writing/save.js';
@@ -43,9 +42,8 @@ async function waitForPdfExportSurface(): Promise<void> {
 async function preparePdfExport(): Promise<PdfExportMetadata | null> {
   const { mode: restoreMode } = state;
   if (!state.currentDocument) return null;
-  commitOpenCell();
   try {
-    await flushPendingSourceSync(PATIENCE_MS);
+    await flushPendingSourceSync({ limitMs: PATIENCE_MS });
   } catch (error) {
     throw new Error('Source sync failed before PDF export.', { cause: error });
   }

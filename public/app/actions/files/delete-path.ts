@@ -7,7 +7,6 @@ import { parentDirectoryPath } from '../../core/paths.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
 import {
   releaseTreeFocusForRemovedPath,
   showTreeOperationFeedback,
@@ -47,7 +46,6 @@ async function confirmDeletion(
 export async function promptDeletePath(path: string): Promise<void> {
   if (!canEditCurrentRepo() || !path) return;
   const askedAt = performance.now();
-  commitOpenCell();
   try {
     await flushPendingSourceSync();
   } catch (error) {

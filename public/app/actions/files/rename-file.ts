@@ -7,7 +7,6 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { moveShownDocument } from '../../core/unsaved-text.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
 import {
   releaseTreeFocusForRemovedPath,
   showTreeOperationFeedback,
@@ -33,7 +32,6 @@ async function confirmReferences(preview: FileRenamePreview, askedAt: number): P
 
 /** Answers why the name was refused; nothing when the file has it or the user changed their mind. */
 async function renameFile(path: string, name: string, askedAt: number): Promise<string> {
-  commitOpenCell();
   try {
     await flushPendingSourceSync();
   } catch (error) {

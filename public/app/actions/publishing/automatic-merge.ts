@@ -141,7 +141,7 @@ export async function prepareAutomaticRemoteMerge(attempt: MergeAttempt = {}): P
 
 async function prepareMerge(key: string, isCurrent: () => boolean): Promise<PreparedMerge | null> {
   const { head, remoteCommit, incomingFiles } = state.remoteSync;
-  await flushPendingSourceSync();
+  await flushPendingSourceSync({ leavesOpenCell: true });
   const { sourceRevision } = state;
   await loadGitStatus();
   if (!isCurrent()) return null;

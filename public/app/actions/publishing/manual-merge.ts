@@ -40,6 +40,7 @@ export async function mergeRemoteIntoWorkspaceManually(): Promise<void> {
   if (!currentRemoteSyncDecision().canMergeRemote) return;
   forgetUntoldFailure();
   discardPreparedAutomaticRemoteMerge();
+  // The flush would be too late for it: the editor is locked by then.
   commitOpenCell();
   setRemoteMergeLock(true);
   try {

@@ -11,7 +11,6 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast, showToastWhile } from '../../core/toast.js';
 import { updateDocumentActions } from '../../document/document-actions.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
 import { showGitSyncFailure } from '../../git/failure-panel.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus } from '../refresh-repository.js';
@@ -140,10 +139,7 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
   if (!isMarkdownPath(file)) return;
   const askedAt = performance.now();
   try {
-    if (file === state.currentDocument?.path) {
-      commitOpenCell();
-      await flushPendingSourceSync();
-    }
+    if (file === state.currentDocument?.path) await flushPendingSourceSync();
     const answer = await requestJson<{ readonly url: string }>(
       shareUrl(file),
       {},

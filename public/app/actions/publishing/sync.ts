@@ -11,7 +11,6 @@ import {
   itemCountBucket,
   retryCountBucket,
 } from '../../core/usage-buckets.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
 import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
@@ -86,7 +85,6 @@ async function submitGitSync(): Promise<void> {
   if (!canRunPrimary || primaryAction !== 'publish') return;
   forgetUntoldFailure();
   discardPreparedAutomaticRemoteMerge();
-  commitOpenCell();
   const files = state.gitChanges.map(({ path }) => path);
   const start = performance.now();
   const isPublished = await runGitOperation('publish', async () => {

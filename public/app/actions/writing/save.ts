@@ -173,12 +173,21 @@ async function saveAll(): Promise<void> {
   }
 }
 
+interface FlushOptions {
+  readonly limitMs?: number;
+  /** For what nobody asked for: the words in an open table cell stay its writer's. */
+  readonly leavesOpenCell?: boolean;
+}
+
 /**
  * Waits until the disk holds everything that was typed, and rejects with a sentence for people when
- * it cannot. Whatever reads the file, moves it or leaves the page waits for this first. What stands
- * in an open table cell is not typed yet: see `saveAllThatIsTyped`.
+ * it cannot. Whatever reads the file or moves it waits for this first.
  */
-export async function flushPendingSourceSync(limitMs = FLUSH_LIMIT_MS): Promise<void> {
+export async function flushPendingSourceSync({
+  limitMs = FLUSH_LIMIT_MS,
+  leavesOpenCell = false,
+}: FlushOptions = {}): Promise<void> {
+  if (!leavesOpenCell) commitOpenCell();
   let timer: number | undefined;
   const limit = new Promise<never>((_, reject) => {
     const fail = () => reject(new Error(t('error.editorStillSaving')));
@@ -195,10 +204,10 @@ export async function flushPendingSourceSync(limitMs = FLUSH_LIMIT_MS): Promise<
  * The same for whoever takes the document away. Until then its writer may go on, also in a table's
  * cell; only a text that they gave up stays behind.
  */
-export async function saveAllThatIsTyped(limitMs?: number): Promise<void> {
+export async function saveAllThatIsTyped(limitMs = FLUSH_LIMIT_MS): Promise<void> {
   commitOpenCell();
   while (state.unsavedText && !state.unsavedText.isGivenUp) {
-    await flushPendingSourceSync(limitMs);
+    await flushPendingSourceSync({ limitMs });
     commitOpenCell();
   }
 }

@@ -10,7 +10,6 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { moveShownDocument } from '../../core/unsaved-text.js';
-import { commitOpenCell } from '../../editing/editor-host.js';
 import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
 import { replaceFavoriteDocumentPath } from '../favorites.js';
 import { resetDocumentWatch, resetStatusPolling } from '../follow-document.js';
@@ -49,7 +48,6 @@ type RenameAnswer = DocumentPayload & BranchStatePayload;
 
 /** Gives the shown document the extension ".mdx", everywhere the page knows its name. */
 async function renameShownDocument(path: string): Promise<void> {
-  commitOpenCell();
   await flushPendingSourceSync();
   const { sourceRevision: revision } = state;
   const fallbackError = t('error.rename');

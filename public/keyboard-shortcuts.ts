@@ -8,7 +8,7 @@ function row(name: keyof typeof SHORTCUTS): readonly [keys: string, text: Workbe
   return [SHORTCUTS[name].keys, `shortcut.${name}`];
 }
 
-/** What the help lists. Keys that stand here are shown nowhere else. */
+/** What the help lists. Keys that are written out here decide nothing. */
 const SHORTCUT_GROUPS = [
   {
     titleKey: 'shortcuts.repository',

@@ -55,14 +55,21 @@ function hasValue(metadata: FrontmatterMetadata, { key, value }: FrontmatterFilt
   return [entryOf(metadata, key)].flat().some((item) => normalizeFrontmatterValue(item) === value);
 }
 
+/** Filters are normalized once for a whole tree. */
+function hasAllValues(
+  metadata: FrontmatterMetadata | undefined,
+  filters: readonly FrontmatterFilter[],
+): boolean {
+  return metadata !== undefined && filters.every((filter) => hasValue(metadata, filter));
+}
+
 export function fileMatchesFrontmatterFilters(
   metadata: FrontmatterMetadata | undefined,
   filters: readonly FrontmatterFilter[],
   allowedKeys?: readonly string[],
 ): boolean {
   const active = normalizeFrontmatterFilters(filters, allowedKeys);
-  if (active.length === 0) return true;
-  return metadata !== undefined && active.every((filter) => hasValue(metadata, filter));
+  return active.length === 0 || hasAllValues(metadata, active);
 }
 
 /** The files that match all filters, with the folders above them. */
@@ -77,8 +84,7 @@ export function filterFrontmatterTree(
   const filterNodes = (level: readonly FileTreeNode[]): FileTreeNode[] =>
     level.flatMap((node): FileTreeNode[] => {
       if (node.type === 'file') {
-        const metadata = entryOf(metadataByPath, node.path);
-        return metadata && active.every((filter) => hasValue(metadata, filter)) ? [node] : [];
+        return hasAllValues(entryOf(metadataByPath, node.path), active) ? [node] : [];
       }
       const children = filterNodes(node.children);
       return children.length > 0 ? [{ ...node, children }] : [];
@@ -163,6 +169,23 @@ function snippetOf(metadata: FrontmatterMetadata | undefined): string {
   return String((metadata && entryOf(metadata, 'ai_snippet')) ?? '');
 }
 
+/** Whether a search finds a file. Its words are split once for a whole tree. */
+function fileHoldsAll(
+  node: TreeFile,
+  metadata: FrontmatterMetadata | undefined,
+  words: readonly string[],
+  options: TextFilterOptions,
+): boolean {
+  const visible = visibleText(node, options);
+  if (words.every((word) => visible.includes(word))) return true;
+  const snippet = snippetOf(metadata);
+  return snippet !== '' && holdsAll(`${visible} ${snippet}`, words);
+}
+
+function directoryHoldsAll({ name }: TreeDirectory, words: readonly string[]): boolean {
+  return holdsAll(name, words);
+}
+
 export function fileTextFilterMatchDetails(
   node: TreeFile,
   metadata: FrontmatterMetadata | undefined,
@@ -175,7 +198,7 @@ export function fileTextFilterMatchDetails(
   const words = searchWords(filter);
   const visible = visibleText(node, options);
   const snippet = snippetOf(metadata);
-  const matches = holdsAll(`${visible} ${snippet}`, words);
+  const matches = fileHoldsAll(node, metadata, words, options);
   const bySnippet = matches && !holdsAll(visible, words);
   return {
     matches,
@@ -192,13 +215,13 @@ export function fileMatchesTextFilter(
   node: TreeFile,
   metadata: FrontmatterMetadata | undefined,
   filter: string,
-  options?: TextFilterOptions,
+  options: TextFilterOptions = {},
 ): boolean {
-  return fileTextFilterMatchDetails(node, metadata, filter, options).matches;
+  return fileHoldsAll(node, metadata, searchWords(filter), options);
 }
 
-export function directoryMatchesTextFilter({ name }: TreeDirectory, filter: string): boolean {
-  return holdsAll(name, searchWords(filter));
+export function directoryMatchesTextFilter(node: TreeDirectory, filter: string): boolean {
+  return directoryHoldsAll(node, searchWords(filter));
 }
 
 /** The folders around everything that a search finds in the whole tree. */
@@ -214,30 +237,18 @@ export function textFilterAncestors(
     let isFound = false;
     for (const node of level) {
       if (node.type === 'file') {
-        isFound ||= fileHoldsAll(node, metadataByPath, words, options);
+        isFound ||= fileHoldsAll(node, entryOf(metadataByPath, node.path), words, options);
         continue;
       }
       const path = treeDirectoryPath(parentPath, node.name);
       const isAround = holdsMatch(node.children, path);
       if (isAround) ancestors.add(path);
-      isFound ||= isAround || holdsAll(node.name, words);
+      isFound ||= isAround || directoryHoldsAll(node, words);
     }
     return isFound;
   };
   if (words.length > 0) holdsMatch(nodes, '');
   return ancestors;
-}
-
-function fileHoldsAll(
-  node: TreeFile,
-  metadataByPath: MetadataByPath,
-  words: readonly string[],
-  options: TextFilterOptions,
-): boolean {
-  const visible = visibleText(node, options);
-  if (words.every((word) => visible.includes(word))) return true;
-  const snippet = snippetOf(entryOf(metadataByPath, node.path));
-  return snippet !== '' && holdsAll(`${visible} ${snippet}`, words);
 }
 
 function directoryPath(path: string): string {
@@ -264,11 +275,12 @@ export function filterTextTree(
     const kept: FileTreeNode[] = [];
     for (const node of level) {
       if (node.type === 'file') {
-        if (fileHoldsAll(node, metadataByPath, words, options)) kept.push(node);
+        const metadata = entryOf(metadataByPath, node.path);
+        if (fileHoldsAll(node, metadata, words, options)) kept.push(node);
         continue;
       }
       const path = directoryPath(node.path ?? `${parentPath}/${node.name}`);
-      const matches = holdsAll(node.name, words);
+      const matches = directoryHoldsAll(node, words);
       const children =
         matches && expanded.has(path) ? node.children : filterNodes(node.children, path);
       if (matches || children.length > 0) kept.push({ ...node, children });

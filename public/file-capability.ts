@@ -1,6 +1,6 @@
 import type { WorkbenchMessageKey } from './workbench-locales.js';
 
-export type TreeFileCapabilityName =
+type TreeFileCapabilityName =
   | 'editable'
   | 'readonly'
   | 'unsupported'

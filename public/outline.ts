@@ -51,7 +51,7 @@ export function activeOutlineIdForSourceLine(
   return placed.findLast(({ line }) => line <= sourceLine)?.id ?? '';
 }
 
-export interface OutlineClickViewportGuard {
+interface OutlineClickViewportGuard {
   /** A click in the outline scrolls the document. */
   begin(): void;
   /** The reader moves on by themselves. */
@@ -77,7 +77,7 @@ export function createOutlineClickViewportGuard(): OutlineClickViewportGuard {
 }
 
 /** What the outline does with its own scroll position. */
-export type OutlineViewportAction = 'preserve' | 'center' | 'top';
+type OutlineViewportAction = 'preserve' | 'center' | 'top';
 
 interface OutlineTransition {
   readonly documentPath: string;
@@ -86,7 +86,7 @@ interface OutlineTransition {
   readonly preserveViewport?: boolean;
 }
 
-export interface OutlineActiveViewportState {
+interface OutlineActiveViewportState {
   transition(next: OutlineTransition): OutlineViewportAction;
   reset(): void;
 }

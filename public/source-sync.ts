@@ -4,7 +4,7 @@ import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
 /** How the editor's text stands to the file; "external" means that the file changed on disk. */
-export type SourceSyncState = 'idle' | 'syncing' | 'external' | 'error';
+type SourceSyncState = 'idle' | 'syncing' | 'external' | 'error';
 
 /** Whether a reported change is only the echo of what the page saved itself. */
 export function shouldIgnoreWatchedChange({

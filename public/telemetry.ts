@@ -68,10 +68,10 @@ export const RENDERER_FEATURE_DIMENSIONS = {
 
 type FeatureDimensions = typeof RENDERER_FEATURE_DIMENSIONS;
 
-export type TelemetryFeatureId = keyof FeatureDimensions;
+type TelemetryFeatureId = keyof FeatureDimensions;
 
 /** The values that one feature may be counted with. */
-export type TelemetryDimensions<Id extends TelemetryFeatureId> = {
+type TelemetryDimensions<Id extends TelemetryFeatureId> = {
   readonly [
     Key in keyof FeatureDimensions[Id]
   ]?: FeatureDimensions[Id][Key] extends readonly (infer Value)[] ? Value : never;
@@ -127,7 +127,7 @@ export function normalizeRendererTelemetryAction(action: unknown): RendererTelem
 
 const MAX_QUEUED_ACTIONS = 50;
 
-export interface RendererTelemetry {
+interface RendererTelemetry {
   /** Whether the use was queued. */
   readonly recordFeature: <Id extends TelemetryFeatureId>(
     featureId: Id,

@@ -11,12 +11,12 @@ interface TitleOptions {
   readonly showDocumentTitles?: boolean;
 }
 
-export interface TreeFileLine {
+interface TreeFileLine {
   readonly kind: 'filename' | 'title';
   readonly text: string;
 }
 
-export interface TreeFilePresentation {
+interface TreeFilePresentation {
   readonly filename: string;
   /** Empty when the row shows no title. */
   readonly title: string;

@@ -28,7 +28,7 @@ const MAX_OUTPUT_ROWS = 5000;
 const MAX_RANGE_DAYS = 10_000;
 const MAX_LISTED_PERIODS = 20;
 
-export interface DatasetQueryInput {
+interface DatasetQueryInput {
   readonly manifest: DatasetManifest;
   readonly rows: readonly DatasetRow[];
   readonly component: DatasetComponent;

@@ -3,12 +3,12 @@
 
 const EXTERNAL_PREFIXES = ['http://', 'https://', 'mailto:', 'tel:', 'data:', '//'] as const;
 
-export interface LinkPathOptions {
+interface LinkPathOptions {
   /** Keep the "/" at the end of a link to a folder. */
   readonly keepTrailingSlash?: boolean;
 }
 
-export interface ResolvedLinkPath {
+interface ResolvedLinkPath {
   /** Repository-relative path, decoded. */
   readonly path: string;
   /** The link's "?" and "#" parts as written. */

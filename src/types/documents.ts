@@ -58,7 +58,7 @@ export interface MarkdownDocumentPayload extends OpenedFile<'markdown'>, Partial
   readonly html: string;
 }
 
-export type TextFileKind = 'csv' | 'json' | 'ndjson' | 'yaml' | 'text' | 'code';
+type TextFileKind = 'csv' | 'json' | 'ndjson' | 'yaml' | 'text' | 'code';
 
 export interface TextPreview {
   /** Empty when the file is too large to be shown. */
@@ -82,20 +82,11 @@ export interface DocumentWriteRequest {
   readonly source: string;
   /**
    * The `sourceHash` of the text that the writer had read. A file that holds another text by now is
-   * left alone, and the answer is a `DocumentChangedPayload`. Without it the last save wins.
+   * left alone, and the refusal ("document_changed") brings that text. Without it the last save wins.
    */
   readonly baseHash?: string;
   /** Where the file has gone, its writer wants it back, with its folder. */
   readonly bringsBack?: boolean;
-}
-
-/** Answers with status 409 a save that would have replaced a text its writer never saw. */
-export interface DocumentChangedPayload {
-  readonly error: string;
-  readonly code: 'document_changed';
-  /** What the file holds. */
-  readonly source: string;
-  readonly sourceHash: string;
 }
 
 export interface DocumentWritePayload {

@@ -30,12 +30,12 @@ interface DeletePreview extends ReferenceSummary {
   readonly requiresUnrecoverableConfirmation: boolean;
 }
 
-export interface FileDeletePreview extends DeletePreview {
+interface FileDeletePreview extends DeletePreview {
   readonly kind: 'file';
   readonly recoverabilityReason: GitRecoverabilityReason;
 }
 
-export interface DirectoryDeletePreview extends DeletePreview {
+interface DirectoryDeletePreview extends DeletePreview {
   readonly kind: 'directory';
   /** The folder holds the empty file that keeps it in Git, and nothing else. */
   readonly placeholderOnly: boolean;

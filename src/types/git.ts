@@ -41,7 +41,7 @@ export interface MovedFile {
 /** How the worktree moved while it was synced. */
 export type GitSyncDrift = 'none' | 'content_changed' | 'head_changed' | 'post_commit_changed';
 
-export interface PublishedBranch {
+interface PublishedBranch {
   readonly ok: true;
   readonly repo: string;
   readonly branch: string;

@@ -65,7 +65,7 @@ export interface SlashCommand {
   readonly requiresMdx?: boolean;
 }
 
-export interface SlashCommandContext {
+interface SlashCommandContext {
   readonly documentPath: string;
 }
 

@@ -59,7 +59,7 @@ export interface DocumentTarget {
  * How a load ended. Only a file that has gone takes its tabs along: one that could not be read may be
  * there the next time. Whoever began a later load, or stays with what they write, sees that.
  */
-export type DocumentLoad = 'shown' | 'gone' | 'failed' | 'overtaken';
+type DocumentLoad = 'shown' | 'gone' | 'failed' | 'overtaken';
 
 /** Null when the load was overtaken. */
 async function requestLatestDocument(path: string): Promise<ApiAnswer<DocumentPayload> | null> {

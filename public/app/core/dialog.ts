@@ -7,7 +7,7 @@ import { state } from './state.js';
 import type { AppDialogResult } from './state/frame.js';
 import { hideUiTooltip } from './tooltips.js';
 
-export interface AppDialogOption {
+interface AppDialogOption {
   readonly label: string;
   readonly value: string;
 }
@@ -23,7 +23,7 @@ export interface AppDialogField {
   readonly options?: readonly (AppDialogOption | string)[];
 }
 
-export interface AppDialogOptions {
+interface AppDialogOptions {
   readonly title?: string;
   readonly message?: string;
   readonly content?: HTMLElement | null;

@@ -1,6 +1,6 @@
 import type { ListPlacement } from '../../document-tabs.js';
 
-export interface ListDragOptions {
+interface ListDragOptions {
   readonly list: HTMLElement;
   /** Tells the items apart, which may be drawn anew while one of them is dragged. */
   readonly attribute: string;

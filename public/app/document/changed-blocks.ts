@@ -18,7 +18,7 @@ export const LINE_ATTRIBUTES = [
 const LINES = new RegExp(`( (?:${LINE_ATTRIBUTES.join('|')})=")([^"]+)`, 'g');
 
 /** Blocks that take the place of others, which are named by their index in the earlier document. */
-export interface ChangedBlocks {
+interface ChangedBlocks {
   readonly first: number;
   readonly end: number;
   readonly markup: string;

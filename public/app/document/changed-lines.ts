@@ -2,7 +2,7 @@ import type { SourceLineRange } from '../../../src/types/source-lines.js';
 import type { DocumentChangeModel } from '../../document-changes.js';
 
 export type ChangeKind = 'added' | 'modified';
-export type LineChanges = ReadonlyMap<number, ChangeKind>;
+type LineChanges = ReadonlyMap<number, ChangeKind>;
 
 /** What became of each changed line. One before which lines were deleted counts as modified. */
 export function lineChanges({ changedLines, currentLines }: DocumentChangeModel): LineChanges {

@@ -2,7 +2,7 @@ import type { FileTreeNode, TreeDirectory, TreeFile } from '../../../src/types/f
 import type { RepositoryChange } from '../../../src/types/git.js';
 import { treeFileCapability } from '../../file-capability.js';
 import { treeFilePresentation } from '../../tree-file-title.js';
-import { treeDirectoryPath } from '../../tree-state.js';
+import { shouldRecordTreeDirectoryToggle, treeDirectoryPath } from '../../tree-state.js';
 import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -101,7 +101,7 @@ function directoryRow(
     if (details.childElementCount === 1)
       details.append(treeList(directory.children, path, drawing));
     summary.setAttribute('aria-expanded', String(open));
-    if (open === knownOpen) return false;
+    if (!shouldRecordTreeDirectoryToggle({ previousOpen: knownOpen, nextOpen: open })) return false;
     knownOpen = open;
     recordTreeDirectoryToggle(path, open);
     return true;

@@ -66,7 +66,7 @@ export function treeSearchLabel(text: string): readonly (string | HTMLElement)[]
   return highlighted(text, textFilterMatchRanges(text, state.filter));
 }
 
-export interface SearchEvidence {
+interface SearchEvidence {
   readonly line: HTMLElement;
   readonly description: string;
 }

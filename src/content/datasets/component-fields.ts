@@ -7,7 +7,7 @@ import type { MdxLiteAttributes } from '../mdx-lite/syntax.js';
 import { isNumericType } from './manifest-fields.js';
 import { datasetQueryError } from './query-error.js';
 
-export interface ComponentFields {
+interface ComponentFields {
   /** What every output row holds, in this order. */
   readonly names: readonly string[];
   /** What the component is rendered with. */

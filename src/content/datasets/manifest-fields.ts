@@ -31,12 +31,12 @@ const MAX_COLUMN = 10_000;
 
 export type DatasetFieldType = (typeof FIELD_TYPES)[number];
 
-export interface SimpleRollup {
+interface SimpleRollup {
   readonly op: (typeof SIMPLE_ROLLUPS)[number];
 }
 
 /** The sum of one field divided by the sum of another, times `scale`. */
-export interface RatioRollup {
+interface RatioRollup {
   readonly op: 'ratioOfSums';
   readonly numerator: string;
   readonly denominator: string;

@@ -4,7 +4,7 @@ import { periodStartsBetween } from './calendar.js';
 import type { SelectedDate } from './row-selection.js';
 import { type PeriodBucket, sourcePeriodsOf } from './period-buckets.js';
 
-export interface PeriodCoverage {
+interface PeriodCoverage {
   readonly shown: readonly PeriodBucket[];
   /** The shown periods that lack source periods. */
   readonly partial: readonly PeriodBucket[];

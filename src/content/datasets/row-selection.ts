@@ -9,7 +9,7 @@ export interface SelectedDate extends DateRows {
 }
 
 /** What the values of a field come to; blank cells take no part. */
-export interface ValueSummary {
+interface ValueSummary {
   readonly count: number;
   readonly first: DatasetValue;
   readonly last: DatasetValue;

@@ -4,7 +4,7 @@ import { truncateText } from '../truncate-text.js';
 /** A name that begins inside another name is none; trying it would also take quadratic time. */
 const ATTRIBUTE = /(?<![\w:.-])([A-Za-z_:][\w:.-]*)=(?:"([^"]*)"|'([^']*)'|([^\s"'>/]+))/g;
 
-export type ImageAlignment = 'left' | 'center';
+type ImageAlignment = 'left' | 'center';
 
 /** The image tag that documents carry, as the editor and the upload of pictures write it. */
 export interface DocumentImageTag {

@@ -2,7 +2,7 @@ import { splitFrontMatter } from './front-matter.js';
 import { createRenderer } from './renderer.js';
 
 /** What becomes of the lines of a text. */
-export interface PublishedLines {
+interface PublishedLines {
   /** For each line its blocks from the outside in, as "blockquote paragraph"; empty for a gap. */
   readonly blocks: readonly string[];
   /** Whether the innermost block begins in the line, or goes on there. */

@@ -29,10 +29,10 @@ export interface SourceSpan {
   readonly map: readonly [first: number, end: number] | null;
 }
 
-export type SourceLineLayout = 'list' | 'table' | 'code' | 'diagram';
+type SourceLineLayout = 'list' | 'table' | 'code' | 'diagram';
 
 /** Lines and ranges come in the order of the document. */
-export interface SourceBlockOptions {
+interface SourceBlockOptions {
   readonly lineLayout?: SourceLineLayout;
   /** One button each; none at all for an empty list. Every line of the block when absent. */
   readonly lines?: readonly number[];

@@ -7,7 +7,7 @@ export const HEIGHT = 360;
 /** The edges that all charts share; the right one makes room for a second axis. */
 export const PLOT = { left: 58, top: 46, bottom: 296, height: 250 } as const;
 
-export interface ChartAxis {
+interface ChartAxis {
   readonly ticks: readonly number[];
   readonly step: number;
   /** Where 0 stands when values lie on both sides of it, else the bottom of the plot. */

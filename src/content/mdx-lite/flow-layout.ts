@@ -8,7 +8,7 @@ const MARGIN = 28;
 const MIN_WIDTH = 760;
 
 /** The top left corner of a node's box. */
-export interface FlowPosition {
+interface FlowPosition {
   readonly x: number;
   readonly y: number;
 }

@@ -9,7 +9,7 @@ export interface Cell {
 /** Its columns keep their order; in an object those named like whole numbers would come first. */
 export type Row = Pick<ReadonlyMap<string, Cell>, 'get' | 'keys'>;
 
-export interface DataBlock {
+interface DataBlock {
   /** Lower case; empty when the fence names none. */
   readonly format: string;
   readonly data: string;

@@ -2,7 +2,7 @@
 type FixedColumnKind = 'number' | 'date';
 type TextColumnKind = 'token' | 'text' | 'detail' | 'longText' | 'hardToken';
 
-export type TableColumnKind = FixedColumnKind | TextColumnKind;
+type TableColumnKind = FixedColumnKind | TextColumnKind;
 
 /** Widths in pixels. */
 export interface TableColumnLayout {

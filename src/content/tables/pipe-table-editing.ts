@@ -21,7 +21,7 @@ export interface MarkdownTableEditResult {
   readonly changed: boolean;
 }
 
-export interface MarkdownTableSelectionEdit extends MarkdownTableEditResult {
+interface MarkdownTableSelectionEdit extends MarkdownTableEditResult {
   readonly selection: MarkdownTableSelection;
 }
 

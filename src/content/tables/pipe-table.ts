@@ -27,7 +27,7 @@ export interface MarkdownTableSourceRow extends MarkdownTableRow {
 }
 
 /** A row that readers see: the header (row 0) or a body row, but not the separator. */
-export interface MarkdownTableVisualRow extends MarkdownTableSourceRow {
+interface MarkdownTableVisualRow extends MarkdownTableSourceRow {
   readonly row: number;
   readonly kind: 'header' | 'body';
 }

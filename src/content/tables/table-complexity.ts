@@ -11,9 +11,9 @@ export interface TableComplexityAttributes {
 }
 
 /** What a table's author sets by hand, under the names of the component's attributes. */
-export type TableOverrides = Readonly<Record<string, unknown>>;
+type TableOverrides = Readonly<Record<string, unknown>>;
 
-export interface TableComplexityInput {
+interface TableComplexityInput {
   /** The body rows, or their number. */
   readonly rows?: number | readonly unknown[];
   readonly columns?: number | readonly unknown[];

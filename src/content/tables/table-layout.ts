@@ -18,7 +18,7 @@ export interface TableLayout {
   readonly columns: readonly TableColumnLayout[];
 }
 
-export interface TableLayoutInput {
+interface TableLayoutInput {
   readonly columns?: number | readonly string[];
   readonly columnNames?: readonly string[];
   readonly cellsByColumn?: readonly (readonly string[])[];

@@ -14,7 +14,7 @@ export interface AppDialogResult {
   readonly values: Readonly<Record<string, string>>;
 }
 
-export interface ActiveDialog {
+interface ActiveDialog {
   readonly previousFocus: Element | null;
   readonly resolve: (result: AppDialogResult) => void;
   /** It answers somebody's last press; any other one closes by its own buttons only. */
@@ -54,7 +54,7 @@ export interface MenuItem {
 /** Null stands for a line between items. */
 export type MenuEntry = MenuItem | null;
 
-export interface OpenMenu {
+interface OpenMenu {
   readonly items: readonly MenuItem[];
   readonly returnFocus: Element | null;
   readonly opener: HTMLElement | undefined;

@@ -4,7 +4,7 @@ import type { TextRange } from '../../types/source-lines.js';
 import type { TextReplacement } from './editing-aids.js';
 import { isItem, isQuote, type Marker, whatStandsAt, withParents } from './text-structure.js';
 
-export const TAB_WIDTH = 4;
+const TAB_WIDTH = 4;
 
 /** From here on what is indented is code, and no item. */
 export const CODE_INDENT = 4;

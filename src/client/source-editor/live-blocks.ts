@@ -194,17 +194,23 @@ export function isPreviewBlock(section: LiveSection): section is LivePreviewBloc
   return 'source' in section;
 }
 
-/**
- * The blocks of a text that are shown as previews. One that holds the active line is edited as text,
- * but for tables, which are edited in their preview.
- */
+/** What keys could change is shown as text, but for tables, which are edited in their preview. */
+export function previewBlocks(
+  sections: readonly LiveSection[],
+  editedLines: readonly number[],
+): LivePreviewBlock[] {
+  const isEdited = ({ startLine, endLine }: LivePreviewBlock) =>
+    editedLines.some((line) => startLine <= line && line <= endLine);
+  return sections
+    .filter(isPreviewBlock)
+    .filter((block) => block.type === 'table' || !isEdited(block));
+}
+
+/** The same for a text of which one line at most is edited. */
 export function livePreviewBlocksForSource(
   source: string,
   { activeLineNumber = null }: { readonly activeLineNumber?: number | null } = {},
 ): LivePreviewBlock[] {
-  const isActive = ({ startLine, endLine }: LivePreviewBlock) =>
-    activeLineNumber !== null && startLine <= activeLineNumber && activeLineNumber <= endLine;
-  return liveSections(source.split(/\r?\n/))
-    .filter(isPreviewBlock)
-    .filter((block) => block.type === 'table' || !isActive(block));
+  const editedLines = activeLineNumber === null ? [] : [activeLineNumber];
+  return previewBlocks(liveSections(source.split(/\r?\n/)), editedLines);
 }

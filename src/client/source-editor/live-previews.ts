@@ -16,6 +16,7 @@ import {
   type LivePreviewBlock,
   type LiveSection,
   liveSections,
+  previewBlocks,
   updatedLiveSections,
 } from './live-blocks.js';
 import {
@@ -76,9 +77,8 @@ function isCovered(previews: DecorationSet, position: number): boolean {
 }
 
 /**
- * What keys could change is shown as text. Tables are edited in their preview, so only one that is
- * just being written is text, up to the line below it, where its next row will stand: `before` are
- * the previews that stood there until now.
+ * The blocks that have their previews now. Of the tables, only one that is just being written has none,
+ * up to the line below it, where its next row will stand: `before` are the previews until now.
  */
 function shownBlocks(
   state: EditorState,
@@ -87,11 +87,10 @@ function shownBlocks(
 ): LivePreviewBlock[] {
   const { doc } = state;
   const edited = editedPositions(state).map((position) => doc.lineAt(position).number);
-  const isEdited = (from: number, to: number) => edited.some((line) => from <= line && line <= to);
-  return sections.filter(isPreviewBlock).filter(({ type, startLine, endLine }) => {
-    if (type !== 'table') return !isEdited(startLine, endLine);
-    if (before === null || !isEdited(startLine, endLine + 1)) return true;
-    return isCovered(before, doc.line(startLine).from);
+  return previewBlocks(sections, edited).filter(({ type, startLine, endLine }) => {
+    if (type !== 'table' || before === null) return true;
+    const isWritten = edited.some((line) => startLine <= line && line <= endLine + 1);
+    return !isWritten || isCovered(before, doc.line(startLine).from);
   });
 }
 
@@ -178,10 +177,6 @@ export function previewBlockAt(state: EditorState, line: number): LivePreviewBlo
   return section && isPreviewBlock(section) ? section : undefined;
 }
 
-export function isTableLine(state: EditorState, line: number): boolean {
-  return previewBlockAt(state, line)?.type === 'table';
-}
-
 /** The block that a line ends, so that what is written behind it would break it; null for a text. */
 export function blockEndingAt(state: EditorState, line: number): LiveSection | null {
   const { sections = [] } = state.field(livePreviews, false) ?? {};
@@ -190,14 +185,6 @@ export function blockEndingAt(state: EditorState, line: number): LiveSection | n
   const { text } = state.doc.line(line);
   const isClosed = section.type === 'frontmatter' ? text.trim() === '---' : fenceOf(text) !== null;
   return isClosed && section.startLine < line ? section : null;
-}
-
-/** Whether a line begins or ends a code block or the frontmatter. */
-export function isFence(state: EditorState, line: number): boolean {
-  const { sections = [] } = state.field(livePreviews, false) ?? {};
-  const section = sections.find(({ startLine, endLine }) => startLine <= line && line <= endLine);
-  if (section?.type !== 'code' && section?.type !== 'frontmatter') return false;
-  return section.startLine === line || blockEndingAt(state, line) !== null;
 }
 
 /** Previews learn their line numbers from where they stand, so that none is drawn anew for a move. */

@@ -7,7 +7,7 @@ import { createLiveTableColumnHandle, createLiveTableToolbar } from './live-tabl
 const PREVIEW_CLASS = 'cm-live-block-preview-table';
 
 /** A rendered cell with its place in the document. */
-export interface RenderedCell extends CellPosition {
+interface RenderedCell extends CellPosition {
   readonly cell: HTMLElement;
 }
 

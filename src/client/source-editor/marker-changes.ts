@@ -24,7 +24,7 @@ import {
   wordsEndAt,
 } from './text-structure.js';
 
-export interface MarkedPlace extends Place {
+interface MarkedPlace extends Place {
   /** The innermost one of the line. */
   readonly marker: Marker;
   readonly isEmpty: boolean;

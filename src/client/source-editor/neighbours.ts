@@ -110,7 +110,7 @@ export function areNeighboursKept(
 }
 
 /** Whether lines get an empty one above them, and one below. */
-export type Gaps = readonly [isAbove: boolean, isBelow: boolean];
+type Gaps = readonly [isAbove: boolean, isBelow: boolean];
 
 const FEWEST_FIRST: readonly Gaps[] = [
   [false, false],

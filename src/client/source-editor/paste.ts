@@ -1,5 +1,8 @@
 import type { EditorState, Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { isMarkdownPath } from '../../../public/file-address.js';
+import { isWebAddress } from '../../../public/markdown-link.js';
+import { splitDestinationSuffix } from '../../content/link-path.js';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import type { TextRange } from '../../types/source-lines.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
@@ -8,8 +11,6 @@ import { areKeysForText } from './key-owner.js';
 import { isProse } from './text-structure.js';
 
 const IMAGE_TYPE = /^image\//i;
-const WEB_ADDRESS = /^https?:\/\/\S+$/i;
-const DOCUMENT_PATH = /\.mdx?(?:[?#].*)?$/i;
 
 export function clipboardImageFile(clipboard: DataTransfer | null): File | null {
   if (!clipboard) return null;
@@ -33,7 +34,8 @@ function isNameOf(picture: File, text: string, html: string): boolean {
 export function pastedTextLinkCandidate(value: string): string {
   const text = value.trim();
   if (/[\r\n]/.test(text)) return '';
-  return WEB_ADDRESS.test(text) || DOCUMENT_PATH.test(text) ? text : '';
+  const [path] = splitDestinationSuffix(text);
+  return [text, path].some(isMarkdownPath) || isWebAddress(text) ? text : '';
 }
 
 /** Behind these an address is one already: of a link, an image, a reference or an attribute. */

@@ -100,7 +100,7 @@ function insertionOf(answer: SlashCommandAnswer): Insertion | null {
   return text === '' ? null : { text, cursorOffset };
 }
 
-export type SlashCommandOptions = Pick<
+type SlashCommandOptions = Pick<
   SourceEditorOptions,
   'getDocumentPath' | 'onBeforeSlashCommand' | 'onSlashCommand'
 > & { readonly locale: LanguageTag };

@@ -3,7 +3,7 @@ import { type Extension, Prec } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { tags } from '@lezer/highlight';
 
-export type EditorThemeName = 'light' | 'dark';
+type EditorThemeName = 'light' | 'dark';
 
 export function themeFromInput(theme: string | undefined): EditorThemeName {
   return theme?.trim().toLowerCase() === 'dark' ? 'dark' : 'light';

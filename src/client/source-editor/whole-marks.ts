@@ -70,7 +70,7 @@ function partedWords(
  * What a change needs besides, so that no mark loses its other one: words that it parts are marked on both
  * sides, and where it leaves none, or joins them, the marks go. Counted in the text after the change.
  */
-export function missingMarks(
+function missingMarks(
   state: EditorState,
   change: TextReplacement,
   { isSelected }: { readonly isSelected: boolean },

@@ -50,6 +50,8 @@ test.each([
   ['1. a\n2. c|\n\n## b\n\n1. d', '1. a\n\n## b\n\n1. c|\n2. d'],
   ['- a\n\n  > b|\n\n- c', '- c\n\n- a\n\n  > b|'],
   ['  - a|\n    - b\n- c', '- c\n- a|\n  - b'],
+  ['> a|\n>\n> ~~~\n> b\n> ~~~', '> ~~~\n> b\n> ~~~\n>\n> a|'],
+  ['> a\n> b|\n>\n> c', '> c\n>\n> a\n> b|'],
   ['a|\n\n- b\n- c', '- b\n- c\n\na|'],
   ['a|\nb\n\nc', 'b\na|\n\nc'],
 ])('Alt+ArrowDown in %j: %j', (text, result) => {

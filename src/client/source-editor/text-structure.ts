@@ -114,7 +114,10 @@ export function whatStandsAt(state: EditorState, position: number): Place {
 
   const marks = marksOf(tree, line);
   const wordsFrom = wordsBehind(marks.at(-1)?.to ?? line.from);
-  const around = [...withParents(tree.resolveInner(marks.at(-1)?.from ?? wordsFrom, 1))];
+  const mark = marks.at(-1);
+  const hasWordsInQuote = mark?.name === 'QuoteMark' && wordsFrom < line.to;
+  const place = mark && !hasWordsInQuote ? mark.from : wordsFrom;
+  const around = [...withParents(tree.resolveInner(place, 1))];
   const containers = around.filter((node) => isItem(node) || isQuote(node)).reverse();
   const quotes = containers.filter(isQuote);
 

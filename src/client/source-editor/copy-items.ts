@@ -1,8 +1,8 @@
 import type { StateCommand } from '@codemirror/state';
-import { pastedItems, textAtMargin } from './pasted-items.js';
-import { markOf } from './list-items.js';
-import { whatStandsAt } from './text-structure.js';
 import { heldItems } from './held-lines.js';
+import { markOf } from './list-items.js';
+import { pastedItems, textAtMargin } from './pasted-items.js';
+import { whatStandsAt } from './text-structure.js';
 
 /** Puts a copy of the selected items below them; the cursor stays, or goes on in the copy. */
 export function copyItems({ isCursorBelow }: { readonly isCursorBelow: boolean }): StateCommand {

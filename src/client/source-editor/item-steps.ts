@@ -1,7 +1,7 @@
 import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
-import type { TextReplacement } from './editing-aids.js';
 import type { EditStep } from './edit-steps.js';
+import type { TextReplacement } from './editing-aids.js';
 import {
   belongingsColumn,
   columnOf,

@@ -1,7 +1,7 @@
 import type { EditorState, StateCommand, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
-import type { TextReplacement } from './editing-aids.js';
 import { type EditStep, inSteps } from './edit-steps.js';
+import type { TextReplacement } from './editing-aids.js';
 import {
   counted,
   itemAround,
@@ -27,8 +27,8 @@ import {
   shiftedItem,
   textColumnOf,
 } from './list-items.js';
-import { isItem, type Place, whatStandsAt } from './text-structure.js';
 import { previewBlockAt } from './live-previews.js';
+import { isItem, type Place, whatStandsAt } from './text-structure.js';
 
 export type IndentDirection = 'indent' | 'outdent';
 

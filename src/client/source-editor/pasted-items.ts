@@ -1,9 +1,9 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
-import type { TextReplacement } from './editing-aids.js';
-import { markdownSyntax } from './markdown-syntax.js';
+import { blockInsertion } from './block-insertion.js';
 import { inSteps } from './edit-steps.js';
+import type { TextReplacement } from './editing-aids.js';
 import { counted, markerLike, placed } from './item-steps.js';
 import {
   isLoose,
@@ -14,8 +14,8 @@ import {
   numberAfter,
   numberOf,
 } from './list-items.js';
+import { markdownSyntax } from './markdown-syntax.js';
 import { isItem, whatStandsAt } from './text-structure.js';
-import { blockInsertion } from './block-insertion.js';
 
 const BOX = /\[.\]/;
 const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;

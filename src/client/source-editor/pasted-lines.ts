@@ -1,12 +1,12 @@
 import { EditorState, type Line, Transaction } from '@codemirror/state';
-import { replacementsOf } from './editing-aids.js';
-import { isAnswer } from './late-insertion.js';
-import { pastedItems } from './pasted-items.js';
-import { textLineBeside } from './line-moves.js';
-import { isItem, type Place, whatStandsAt } from './text-structure.js';
-import { changesWords } from './key-owner.js';
 import { marginAt } from './block-insertion.js';
+import { replacementsOf } from './editing-aids.js';
 import { placeOn } from './held-lines.js';
+import { changesWords } from './key-owner.js';
+import { isAnswer } from './late-insertion.js';
+import { textLineBeside } from './line-moves.js';
+import { pastedItems } from './pasted-items.js';
+import { isItem, type Place, whatStandsAt } from './text-structure.js';
 
 const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
 

@@ -1,9 +1,11 @@
 import { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextRange } from '../../types/source-lines.js';
-import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { type EditStep, inSteps } from './edit-steps.js';
+import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { counted } from './item-steps.js';
+import { columnBehind } from './joined-lines.js';
+import { changesWords } from './key-owner.js';
 import { isBlankLine, linesOf, textLineBeside } from './line-moves.js';
 import {
   columnOf,
@@ -19,8 +21,6 @@ import {
   shiftedItem,
 } from './list-items.js';
 import { isItem, type Place, whatStandsAt } from './text-structure.js';
-import { changesWords } from './key-owner.js';
-import { columnBehind } from './joined-lines.js';
 
 /** Whether a place is in the further lines of what an item says itself. */
 function isWrapped(state: EditorState, item: SyntaxNode, { line }: Place): boolean {

@@ -1,6 +1,6 @@
 import { EditorState } from '@codemirror/state';
-import { replacementsOf } from './editing-aids.js';
 import { inSteps } from './edit-steps.js';
+import { replacementsOf } from './editing-aids.js';
 import { counted } from './item-steps.js';
 import { markerAt, neighbourOf, numberOf } from './list-items.js';
 import { isItem } from './text-structure.js';

@@ -31,7 +31,8 @@ export function textColumnOf(state: EditorState, item: SyntaxNode): number {
 
 /** NaN in a list without numbers. */
 export function numberOf(state: EditorState, item: SyntaxNode): number {
-  return Number.parseInt(state.sliceDoc(markOf(item).from, item.to), 10);
+  const { from, to } = markOf(item);
+  return Number.parseInt(state.sliceDoc(from, to), 10);
 }
 
 /** Where the number stands, which the marker ends with a dot or a bracket. */

@@ -25,6 +25,7 @@ test('a writer reads first where their text is, and what to do next', () => {
   const failedCommand = (stderr: string, details = {}) =>
     Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, ...details });
   const conflict = { code: 1, stdout: 'f00d\na.md\n计划.md\n\nCONFLICT (content): …' };
+  const sameName = { code: 1, stdout: 'f00d\na.md\n\nCONFLICT (add/add): …' };
   const failures = [
     [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
     [
@@ -35,6 +36,7 @@ test('a writer reads first where their text is, and what to do next', () => {
       failedAt('rebase remote', failedCommand('', conflict)),
       /the same lines in a.md, 计划.md. .*undo your change/,
     ],
+    [failedAt('rebase remote', failedCommand('', sameName)), /both made a.md. .*another name/],
     [
       failedAt(
         'commit',

@@ -3,7 +3,7 @@ import {
   externalCommandState,
   textProperty,
 } from '../external-command.js';
-import { conflictingFiles, isMergeConflict } from './git-merge-tree.js';
+import { conflictOf, isMergeConflict } from './git-merge-tree.js';
 import { stepOf } from './git-step.js';
 import {
   type GitSyncMessageKey,
@@ -40,8 +40,10 @@ export function lockInTheWay(error: unknown): string {
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
   const step = textProperty(error, 'externalCommand') && stepOf(error);
-  if (step === 'rebase remote' && isMergeConflict(error))
-    return translate('help.conflict', { files: conflictingFiles(error) });
+  if (step === 'rebase remote' && isMergeConflict(error)) {
+    const { help, files } = conflictOf(error);
+    return translate(help, { files });
+  }
   if (lockInTheWay(error)) return translate('help.locked');
   const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
   return meaning ? translate(meaning) : '';

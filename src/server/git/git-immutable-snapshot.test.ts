@@ -80,7 +80,7 @@ describe('a snapshot on a remote commit', () => {
 
   test('is a conflict when both changed the same line', async () => {
     const { rebased } = await rebaseOn('one, edited there\ntwo\nthree\nfour\n');
-    expect(rebased).toEqual({ ok: false, conflict: true, files: 'plan.md' });
+    expect(rebased).toMatchObject({ ok: false, conflict: true, files: 'plan.md' });
   });
 
   test('rejects when Git cannot read a commit', async () => {

@@ -1,7 +1,7 @@
 import { allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
-import { conflictingFiles, isMergeConflict, mergeTrees } from './git-merge-tree.js';
+import { type Conflict, conflictOf, isMergeConflict, mergeTrees } from './git-merge-tree.js';
 import { pathsFromFile } from './git-text-file.js';
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */
@@ -20,11 +20,9 @@ export interface RebasedGitSnapshot {
   readonly rebasedCommit: string;
 }
 
-export interface GitSnapshotConflict {
+export interface GitSnapshotConflict extends Conflict {
   readonly ok: false;
   readonly conflict: true;
-  /** The files that do not fit together, for people to read. */
-  readonly files: string;
 }
 
 const SNAPSHOT_NAME = 'Corvane';
@@ -129,7 +127,7 @@ export async function rebaseImmutableGitSnapshot({
     merged = await mergeTrees(git, remoteCommit, snapshotCommit);
   } catch (error) {
     if (isMergeConflict(error)) {
-      return { ok: false, conflict: true, files: conflictingFiles(error) };
+      return { ok: false, conflict: true, ...conflictOf(error) };
     }
     throw error;
   }

@@ -15,7 +15,8 @@ export async function mergeTrees(
 ): Promise<string> {
   const command = ['merge-tree', '--write-tree', '--name-only', remoteCommit, commit];
   const merged = await git([...SETTINGS, ...command]).catch((error: unknown) => {
-    if (isMergeConflict(error) && isOnlyAboutDeletions(error)) return textProperty(error, 'stdout');
+    if (isMergeConflict(error) && isOnlyAbout(/^\S+ \(\w+\/delete\)/, error))
+      return textProperty(error, 'stdout');
     throw error;
   });
   // Remarks about the merge may follow the tree.
@@ -27,13 +28,22 @@ export function isMergeConflict(error: unknown): boolean {
   return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
 }
 
-function isOnlyAboutDeletions(conflict: unknown): boolean {
+function isOnlyAbout(kind: RegExp, conflict: unknown): boolean {
   const remarks = textProperty(conflict, 'stdout').match(/^CONFLICT .*/gm) ?? [];
-  return remarks.length > 0 && remarks.every((remark) => /^\S+ \(\w+\/delete\)/.test(remark));
+  return remarks.length > 0 && remarks.every((remark) => kind.test(remark));
 }
 
-/** The files in which two versions do not fit together, for people to read. */
-export function conflictingFiles(conflict: unknown): string {
-  const [listing = ''] = textProperty(conflict, 'stdout').split('\n\n', 1);
-  return listing.split('\n').slice(1).join(', ');
+/** What does not fit together, for people to read. */
+export interface Conflict {
+  readonly files: string;
+  /** The message that tells the way out. Nobody can undo to what a new file was before. */
+  readonly help: 'help.conflict' | 'help.sameName';
+}
+
+export function conflictOf(error: unknown): Conflict {
+  const [listing = ''] = textProperty(error, 'stdout').split('\n\n', 1);
+  return {
+    files: listing.split('\n').slice(1).join(', '),
+    help: isOnlyAbout(/^\S+ \(add\/add\)/, error) ? 'help.sameName' : 'help.conflict',
+  };
 }

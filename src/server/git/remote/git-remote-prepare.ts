@@ -129,7 +129,7 @@ async function prepareDirtyRemoteMerge(
       step: 'merge snapshots',
       error: translate('error.conflict'),
       files: allMergedPaths(remote, changedFiles),
-      conflicts: rebased.files,
+      conflict: rebased,
       needsAgent: true,
     });
   }

@@ -17,6 +17,7 @@ import {
   type RemoteSyncTranslator,
   remoteSyncTranslator,
 } from './git-remote-messages.js';
+import type { Conflict } from '../git-merge-tree.js';
 import { type GitStep, stepOf } from '../git-step.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
@@ -34,8 +35,7 @@ interface RemoteMergeFailureDetails {
   readonly step: string;
   readonly error: string;
   readonly files?: readonly string[];
-  /** Names the files in which both sides changed the same. */
-  readonly conflicts?: string;
+  readonly conflict?: Conflict;
   readonly needsAgent?: boolean;
   readonly recoveryRef?: string;
 }
@@ -93,7 +93,6 @@ function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {
 
 /** Where the writer's text is after a failure, and what to do next. */
 const HELP: Partial<Record<RemoteMergeFailureCode, RemoteSyncMessageKey>> = {
-  conflict: 'help.conflict',
   diverged: 'help.diverged',
   recovery_required: 'help.recovery',
 };
@@ -106,14 +105,7 @@ export function remoteMergeFailure(
   }: Omit<RemoteMergeContext, 'remote'> & {
     readonly remote: RemoteSyncCheck | Pick<RemoteSyncCheckFailure, 'ok' | 'checkedAt'>;
   },
-  {
-    code,
-    step,
-    files = [],
-    conflicts = '',
-    needsAgent = false,
-    ...details
-  }: RemoteMergeFailureDetails,
+  { code, step, files = [], conflict, needsAgent = false, ...details }: RemoteMergeFailureDetails,
 ): RemoteMergeFailure {
   const error = details.error.trim();
   const { locale } = translate;
@@ -127,7 +119,9 @@ export function remoteMergeFailure(
     error,
     files,
     resultTitle: translate('result.title'),
-    resultHelp: translate(HELP[code] ?? 'result.help', { files: conflicts }),
+    resultHelp: conflict
+      ? translate(conflict.help, { files: conflict.files })
+      : translate(HELP[code] ?? 'result.help'),
     agentPrompt: needsAgent
       ? buildRemoteMergeAgentPrompt({ ...details, repo, files, step, error, locale })
       : '',

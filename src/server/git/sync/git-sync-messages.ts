@@ -27,6 +27,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
     '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
   ],
+  'help.sameName': [
+    'You and somebody else both made {files}. Both versions are safe: yours on this computer, theirs at the remote. Give yours another name, then choose “Sync and publish”.',
+    '你和其他人都新建了 {files}。两个版本都完好：你的在本机，对方的在远端。请给你的文件换个名字，然后点击“同步并发布”。',
+  ],
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
     '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',

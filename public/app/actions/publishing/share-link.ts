@@ -51,11 +51,17 @@ async function requestPublication(file: string): Promise<PublishedLink | Workflo
   return readWorkflow<PublishedLink>(response, t('error.publishInvalidResponse'));
 }
 
-/** What else goes out with the document, for a question that speaks of this one only. */
-async function othersToPublish(file: string): Promise<readonly string[]> {
+/**
+ * Waits for the moment of a question that speaks of one document only, and tells what else goes out
+ * with it.
+ */
+async function momentToAsk(file: string, askedAt: number) {
+  const isPrompt = await untilNobodyIsDisturbed(askedAt);
   await loadGitStatus();
+  // Somebody may have begun to write while the changes were counted.
+  const isExpected = (await untilNobodyIsDisturbed(askedAt)) && isPrompt;
   const count = state.gitChanges.filter(({ path }) => path !== file).length;
-  return count > 0 ? [t('share.others', { count })] : [];
+  return { isExpected, others: count > 0 ? [t('share.others', { count })] : [] };
 }
 
 async function askToRetry(
@@ -63,15 +69,16 @@ async function askToRetry(
   file: string,
   askedAt: number,
 ): Promise<boolean> {
+  const { isExpected, others } = await momentToAsk(file, askedAt);
   const { confirmed } = await showAppDialog({
-    isExpected: await untilNobodyIsDisturbed(askedAt),
+    isExpected,
     title: t('share.publishFailed'),
     message: [
       // A failed sync says what to do next; what Git said is for the agent.
       ...(resultHelp
         ? [resultHelp]
         : [error || t('share.remoteIncomplete'), t('share.localPreserved')]),
-      ...(await othersToPublish(file)),
+      ...others,
     ].join('\n\n'),
     confirmText: t('share.retryPublish'),
     cancelText: t(agentPrompt ? 'share.handOffAgent' : 'action.close'),
@@ -114,13 +121,11 @@ async function showShareLinkUnavailable(
   askedAt: number,
 ): Promise<void> {
   const publishKey = PUBLISHABLE.get(code);
+  const { isExpected, others } = await momentToAsk(file, askedAt);
   const { confirmed } = await showAppDialog({
-    isExpected: await untilNobodyIsDisturbed(askedAt),
+    isExpected,
     title: t(publishKey ? 'share.unpublishedTitle' : 'share.unavailableTitle'),
-    message: [
-      error || t('share.unavailable'),
-      ...(publishKey ? await othersToPublish(file) : []),
-    ].join('\n\n'),
+    message: [error || t('share.unavailable'), ...(publishKey ? others : [])].join('\n\n'),
     confirmText: t(publishKey ?? 'action.gotIt'),
     showCancel: publishKey !== undefined,
     // The answer may come while somebody writes: their next key must not publish.

@@ -8,24 +8,24 @@ import {
 const GIT_SYNC_MESSAGES = messageCatalog({
   'result.title': ['Sync encountered a problem', '同步遇到异常'],
   'result.help': [
-    'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
-    '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand it off to an AI Agent or to somebody who knows Git.',
+    '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请交给 AI Agent 或熟悉 Git 的人处理。',
   ],
   'help.refused': [
     'Your changes are saved on this computer. {reason}',
     '你的修改已保存在本机。{reason}',
   ],
   'help.commit': [
-    'Your changes are saved on this computer, but the checks of this repository did not accept them. The text below says what they found.',
-    '你的修改已保存在本机，但没有通过此仓库的检查。下面的文字说明了检查结果。',
+    'Your changes are saved on this computer, but the checks of this repository did not accept them. The prompt for an AI Agent says what they found.',
+    '你的修改已保存在本机，但没有通过此仓库的检查。给 AI Agent 的提示词说明了检查结果。',
   ],
   'help.locked': [
     'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
     '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
   ],
   'help.conflict': [
-    'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
-    '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
+    'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too.',
+    '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以交给 AI Agent 或熟悉 Git 的人来合并。',
   ],
   'help.sameName': [
     'You and somebody else both made {files}. Both versions are safe: yours on this computer, theirs at the remote. Give yours another name, then choose “Sync and publish”.',

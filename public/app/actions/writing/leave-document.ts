@@ -15,9 +15,12 @@ export async function mayLeaveDocument(askedAt = performance.now()): Promise<boo
     await saveAllThatIsTyped();
     return true;
   } catch (error) {
+    const isExpected = await untilNobodyIsDisturbed(askedAt);
+    // The text may have been saved by now, and whoever has gone on writing it stays.
+    if (!state.unsavedText) return isExpected;
     const { confirmed } = await showAppDialog({
-      isExpected: await untilNobodyIsDisturbed(askedAt),
-      title: t('unsaved.leaveTitle', { file: state.unsavedText?.path ?? '' }),
+      isExpected,
+      title: t('unsaved.leaveTitle', { file: state.unsavedText.path }),
       message: error instanceof Error ? error.message : '',
       confirmText: t('unsaved.leave'),
       cancelText: t('unsaved.stay'),

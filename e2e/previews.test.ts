@@ -87,6 +87,7 @@ test('what somebody opened in a file stays open while that grows', async () => {
     files: {
       'README.md': '# Team notes\n',
       'log.jsonl': log,
+      'log.txt': 'Started\n',
       'settings.json': JSON.stringify(settings),
     },
   });
@@ -111,6 +112,14 @@ test('what somebody opened in a file stays open while that grows', async () => {
   await write('settings.json', JSON.stringify({ about: {}, ...settings }));
   await page.waitForSelector('summary:has-text("about")');
   await page.waitForSelector('summary:has-text("font")');
+
+  await page.click('[data-tree-path="log.txt"]');
+  await page.dblclick('code:has-text("Started")');
+  const selected = () => page.evaluate(() => String(getSelection()));
+  const word = await selected();
+  await write('log.txt', 'Started\nStopped\n');
+  await page.waitForSelector('code:has-text("Stopped")');
+  expect([word, await selected()]).toEqual(['Started', 'Started']);
 });
 
 test('files that are long, wide or deep beyond measure are read and found', async () => {

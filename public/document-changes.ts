@@ -155,6 +155,13 @@ function startOffsets(texts: Sequence, gap: number): (index: number) => number {
   return (index) => starts[index] ?? 0;
 }
 
+/** Where two texts begin to differ. */
+export function firstDifference(one: string, other: string): number {
+  let at = 0;
+  while (at < one.length && one[at] === other[at]) at += 1;
+  return at;
+}
+
 /** The lines of a text; a line break at its end begins none. */
 export function linesOf(text: string): string[] {
   const lines = text.split('\n');

@@ -17,6 +17,7 @@ import { fitGutterTo } from './gutter.js';
 import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
+import { rewriteShownText } from './previews/shown-text.js';
 import { redrawChanges } from './redraw-changes.js';
 import { enhanceTables } from './tables.js';
 
@@ -63,11 +64,15 @@ export function renderDocumentContent(
   if (documentData.kind === 'markdown') {
     renderMarkdownDocument(documentData, shownDocument);
   } else {
-    if (shownDocument?.path !== documentData.path) {
+    const isShown = shownDocument?.path === documentData.path;
+    if (!isShown) {
       state.openedParts = new Map();
       state.shownRecords = 0;
     }
-    redrawList(documentContent, 'data-part', [readonlyPreviewElement(documentData)]);
+    const preview = readonlyPreviewElement(documentData);
+    if (!isShown || !rewriteShownText(documentContent.firstElementChild, preview)) {
+      redrawList(documentContent, 'data-part', [preview]);
+    }
     hideDocumentOutline();
   }
 }

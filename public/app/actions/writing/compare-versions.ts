@@ -1,5 +1,5 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
-import { withLineFeeds } from '../../../document-changes.js';
+import { firstDifference, withLineFeeds } from '../../../document-changes.js';
 import { joinTexts } from '../../../source-sync.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
@@ -10,13 +10,6 @@ import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { acceptFileText } from '../../core/unsaved-text.js';
 import { syncSourceToDisk } from './save.js';
-
-/** Where the first difference begins, so that nobody has to look for it. */
-function firstDifference(one: string, other: string): number {
-  let at = 0;
-  while (at < one.length && one[at] === other[at]) at += 1;
-  return at;
-}
 
 /** Shows another version of the text; answers which one to keep, or null to decide later. */
 async function askForVersion(
@@ -41,6 +34,7 @@ async function askForVersion(
     cancelText: t('unsaved.later'),
     initialFocus: 'close',
   });
+  // Nobody has to look for what is different.
   const at = firstDifference(fileText, ownText);
   field.setSelectionRange(at, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
   const { confirmed } = await answer;

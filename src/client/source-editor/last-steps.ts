@@ -50,7 +50,8 @@ export const goOnBackward: StateCommand = ({ state, dispatch }) => {
   const step = state.field(lastSteps, false)?.at(-1);
   const { head } = state.selection.main;
   const isBeforeWords = state.sliceDoc(head, state.doc.lineAt(head).to).trim() !== '';
-  if (!step || state.readOnly || !isBeforeWords || !areKeysForText(state)) return false;
+  if (!step || state.readOnly || !areKeysForText(state)) return false;
+  if (step.kind === 'break' && !isBeforeWords) return false;
   const { inverted, cursor } = step;
   const before = state.update({ changes: inverted, selection: { anchor: cursor }, filter: false });
   const { doc } = before.state;

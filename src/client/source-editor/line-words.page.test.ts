@@ -24,11 +24,13 @@ test.each([
   ['{Shift>}{ArrowDown}{/Shift}{Delete}', '## ^a\n\nb', '^\nb'],
   ['{Shift>}{Home}{/Shift}**', 'a b^', '**^a b^**'],
   ['`', '^ a^ b', ' `^a^` b'],
+  ['_', 'a ^b^', 'a _^b^_'],
   ['*', 'a^\n^b', 'a*^b'],
   ['{Enter}{Enter}{Backspace}{Backspace}', '1. a **b^ c**\n2. d', '1. a **b^ c**\n2. d'],
   ['{Shift>}{Backspace}{/Shift}', '- a\n- ^b', '- a\n\n^b'],
   ['{Backspace}{Backspace}', '1. **a**\n2. ^**b**\n   - c\n3. d', '1. **a^b**\n   - c\n2. d'],
   ['{Backspace}{Backspace}', 'a\n## ^b\nc', 'a^b\n\nc'],
+  ['{Backspace}{Backspace}', '1. a\n2. ^\n3. b', '1. a^\n2. b'],
   ['{Enter}x{Backspace}{Backspace}', '- a^ b\n- c', '- a\n\n^b\n\n- c'],
   ['*', 'a ^b', 'a *^b'],
 ])('%s in %j: %j', async (keys, text, expected) => {

@@ -72,11 +72,12 @@ function frontmatterEnd(state: EditorState, { number }: Line): Line | null {
 }
 
 /** Whether words may stand beside those of a line: between fences, in a tag, and next to an image. */
-function takesWords(state: EditorState, { number, to }: Line, isBehind: boolean): boolean {
+function takesWords(state: EditorState, { number, from, to }: Line, isBehind: boolean): boolean {
   const section = sectionAt(state, number);
   if (!section) return false;
   const { type, startLine, endLine } = section;
-  if (type === 'image') return to < state.doc.length;
+  // At the edge of a document there is no other line to go to.
+  if (type === 'image') return isBehind ? to < state.doc.length : from > 0;
   if (type !== 'mdx') return startLine < number && number < endLine;
   const isInTag = startLine < number && number <= startLine + section.openingEndIndex;
   return isBehind ? number < endLine : isInTag;
@@ -153,7 +154,11 @@ export function roomForText(
   if (!isBelowPreview && isNextRow(neighbours, written)) return null;
   const margin = marginWithin(state, neighbours, line, written);
   const lines = (margin + written).split('\n');
-  const isApart = isOwn && isGap(line) && !areNeighboursKept(neighbours, [''], lines);
+  // An empty line that was there already parts what is written on it from the words above.
+  const isGoingOn =
+    line.text === '' && !publishedWith(neighbours, lines).lines[neighbours.above.length]?.isStart;
+  const isJoining = isGoingOn || !areNeighboursKept(neighbours, [''], lines);
+  const isApart = isOwn && isGap(line) && isJoining;
   const needed = gapsOfNew(neighbours, lines);
   const isGapAbove = needed[0] || (isApart && !!neighbours.above.at(-1)?.trim());
   const isGapBelow = needed[1] || (isApart && !!neighbours.below[0]?.trim());

@@ -3,8 +3,8 @@ import { EditorView } from '@codemirror/view';
 import { markableWords } from './marks-beside-letters.js';
 import { whatStandsAt } from './text-structure.js';
 
-/** Typed twice, a star makes words bold. */
-const MARKS = new Set(['*', '`']);
+/** Typed twice, a star makes words bold, and a tilde strikes them out. */
+const MARKS = new Set(['*', '_', '~', '`']);
 
 /** Marks that are typed over words within one line go around them, and not in their place. */
 export const marksGoAroundWords = EditorView.inputHandler.of((view, from, to, mark) => {

@@ -46,7 +46,7 @@ export async function readMacLoginShellPath({
   return '';
 }
 
-export interface CommandEnvironment {
+interface CommandEnvironment {
   readonly status: 'skipped' | 'unchanged' | 'augmented';
   readonly path: string;
   readonly addedEntries: number;

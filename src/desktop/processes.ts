@@ -30,7 +30,7 @@ export async function waitForProcessExit(
   return true;
 }
 
-export interface DetachedProcessOptions {
+interface DetachedProcessOptions {
   readonly cwd?: string;
   readonly env?: NodeJS.ProcessEnv;
 }

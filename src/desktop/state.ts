@@ -33,7 +33,7 @@ export interface DesktopServerHandle {
 }
 
 /** All that the process remembers while it runs. */
-export interface DesktopState {
+interface DesktopState {
   readonly shell: Shell;
   readonly updatesEnabled: boolean;
 

@@ -15,7 +15,7 @@ export interface EndOptions {
 }
 
 /** Lets a server end between two changes of the repository instead of in the middle of one. */
-export interface OrderlyEnd {
+interface OrderlyEnd {
   /** Lets a change run and its answer leave, unless the server is ending. */
   runChange(response: ServerResponse, answer: () => Promise<void>): void;
   /** Waits for the changes that run, though not for ever, and then closes all connections. */

@@ -6,7 +6,7 @@ import type { ServerContext } from './server-context.js';
 import { queueGitOperation } from './write-queue.js';
 
 /** The branch after a write was prepared. */
-export interface BranchState {
+interface BranchState {
   readonly repo: RepositoryInfo;
   readonly created: boolean;
 }

@@ -13,7 +13,7 @@ export function desktopConfigBackupPath(userDataDir: string): string {
 }
 
 /** Neither file can be read, so nothing may overwrite them. */
-export class DesktopConfigInvalidError extends Error {
+class DesktopConfigInvalidError extends Error {
   override readonly name = 'DesktopConfigInvalidError';
   readonly code = 'DESKTOP_CONFIG_INVALID';
 
@@ -59,7 +59,7 @@ async function inspectBoth(userDataDir: string) {
   return { primary, backup };
 }
 
-export interface StoredConfig {
+interface StoredConfig {
   readonly content: JsonObject;
   /** As it lies on the disk. */
   readonly bytes: Buffer;

@@ -246,7 +246,7 @@ interface PreviousConsent {
   readonly previousUsageAnalyticsEnabled?: boolean | undefined;
 }
 
-export interface PreparedHandoffInstallation extends PreviousConsent {
+interface PreparedHandoffInstallation extends PreviousConsent {
   /** False when another build was chosen meanwhile; then nothing was written. */
   readonly prepared: boolean;
   readonly config: DesktopConfig;

@@ -37,7 +37,7 @@ export interface SharedOpenRequest extends Handoff {
 /** What the app was asked to open, by its command line, a link or another start. */
 export type DesktopOpenRequest = LocalOpenRequest | RepositoryOpenRequest | SharedOpenRequest;
 
-export interface DeepLinkOptions {
+interface DeepLinkOptions {
   /** Decides what an absolute path looks like. */
   readonly platform?: string;
 }
@@ -148,7 +148,7 @@ function optionValue(args: readonly string[], name: string): string {
   return value;
 }
 
-export interface CommandLineOptions extends DeepLinkOptions {
+interface CommandLineOptions extends DeepLinkOptions {
   /** Where a relative `--repo` begins, when that is not this process's own folder. */
   readonly folder?: string;
 }

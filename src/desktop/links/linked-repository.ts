@@ -13,13 +13,13 @@ import {
   type RequestFailure,
 } from './request-ends.js';
 
-export interface LinkedRepository {
+interface LinkedRepository {
   readonly repository: string;
   /** The id of the one worktree that is meant. */
   readonly worktree?: string;
 }
 
-export type LinkedRepositoryChoice =
+type LinkedRepositoryChoice =
   | { readonly status: 'selected'; readonly repoRoot: string }
   | RequestFailure;
 

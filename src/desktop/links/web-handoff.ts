@@ -10,13 +10,7 @@ const LOG_FILE = 'deep-link.log';
 const MAX_DETAIL_LENGTH = 500;
 const PATIENCE_MS = 10_000;
 
-export type HandoffEvent =
-  | 'received'
-  | 'cancelled'
-  | 'failed'
-  | 'opened'
-  | 'confirmed'
-  | 'confirm-failed';
+type HandoffEvent = 'received' | 'cancelled' | 'failed' | 'opened' | 'confirmed' | 'confirm-failed';
 
 /** What the service is told of a shared document, besides its confirmation. */
 type ShareHandoffState = 'received' | 'cancelled' | 'failed';

@@ -1,7 +1,7 @@
 import { liveMainWindow } from '../state.js';
 import { runInPage } from './run-in-page.js';
 
-export type RendererEvent =
+type RendererEvent =
   | 'tessen-desktop-shortcut'
   | 'tessen-desktop-update-status'
   | 'tessen-desktop-preferences'

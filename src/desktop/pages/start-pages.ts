@@ -39,7 +39,7 @@ addEventListener('tessen-desktop-preferences', (event) => {
 const PRODUCT_MARK =
   '<svg class="product-mark" viewBox="0 0 32 32" aria-hidden="true"><rect width="32" height="32" rx="8"/><path d="M21.3 11.5a7 7 0 1 0 0 9"/></svg>';
 
-export interface StartPagePreferences {
+interface StartPagePreferences {
   readonly language?: string;
   readonly colorMode?: string;
 }

@@ -31,7 +31,7 @@ interface Fingerprints {
   readonly legacyDevelopment: ProfileFingerprint;
 }
 
-export interface ProfileMigrationReceipt extends Profiles {
+interface ProfileMigrationReceipt extends Profiles {
   readonly kind: 'tessen-human-profile-migration';
   readonly schemaVersion: 1;
   readonly completedAt: string;
@@ -149,12 +149,12 @@ function serialized(value: object): string {
 
 const count = (entries: object = {}) => Object.keys(entries).length;
 
-export interface ProfileMigrationOptions extends Profiles {
+interface ProfileMigrationOptions extends Profiles {
   readonly backupRoot?: string;
   readonly now?: Date;
 }
 
-export interface ProfileMigration {
+interface ProfileMigration {
   readonly backupDir: string;
   readonly mergedConfig: DesktopConfig;
   readonly receipt: ProfileMigrationReceipt;

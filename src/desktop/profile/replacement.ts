@@ -40,7 +40,7 @@ async function undo({ target, previous }: Swap): Promise<void> {
   if (previous) await rename(previous, target);
 }
 
-export interface ProfileReplacement {
+interface ProfileReplacement {
   readonly productionUserDataDir: string;
   /** Brings the pages' storage. */
   readonly legacyDevelopmentUserDataDir: string;

@@ -113,7 +113,7 @@ export function assertDevelopmentUserDataOverride(
   return requested.logicalPath;
 }
 
-export type DevelopmentUserData =
+type DevelopmentUserData =
   | { readonly applied: false }
   | {
       readonly applied: true;

@@ -12,7 +12,7 @@ import { type DesktopServerHandle, state } from '../state.js';
 
 const DEFAULT_DESKTOP_PORT = 4317;
 
-export interface DesktopServerOptions extends DesktopHooks {
+interface DesktopServerOptions extends DesktopHooks {
   readonly repoRoot: string;
   /** Absolute or in the worktree; empty for the document that was shown last. */
   readonly initialFilePath?: string;

@@ -21,7 +21,7 @@ export interface SettingsBridge {
 }
 
 /** What the bridge is made from; it runs in the page, so each shell has its own. */
-export interface BridgeTransport {
+interface BridgeTransport {
   readonly request: (channel: string, payload?: unknown) => Promise<unknown>;
   readonly onPush: (channel: string, listener: (payload: unknown) => void) => () => void;
 }

@@ -10,7 +10,7 @@ import { normalizeExternalUrl } from './external-url.js';
 
 export const SETTINGS_CENTER_DEFAULT_PREFERENCES = DEFAULT_USER_PREFERENCES;
 
-export type SettingsAction =
+type SettingsAction =
   | { readonly type: 'close' }
   | { readonly type: 'check-for-updates' }
   | { readonly type: 'open-external'; readonly url: string };

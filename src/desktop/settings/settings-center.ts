@@ -24,7 +24,7 @@ export interface SettingsHelpSection extends HelpSection {
   readonly fileTypes?: readonly FileTypeHelpRow[];
 }
 
-export interface SettingsContent {
+interface SettingsContent {
   readonly helpSections: readonly SettingsHelpSection[];
   readonly shortcutGroups: readonly ShortcutGroup[];
 }
@@ -37,7 +37,7 @@ export interface SettingsCenterModel extends SettingsContent {
   readonly status: object;
 }
 
-export interface SettingsCenterOptions {
+interface SettingsCenterOptions {
   readonly shell: Shell;
   readonly mainWindow: ShellWindow;
   readonly getPreferences: () => unknown;
@@ -61,7 +61,7 @@ export interface SettingsCenter {
   readonly destroy: () => void;
 }
 
-export interface ShownSettings {
+interface ShownSettings {
   /** False when it was hidden, or shown at another section, before it was ready. */
   readonly shown: boolean;
   readonly section: SettingsSection;

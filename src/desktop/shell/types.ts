@@ -107,7 +107,7 @@ export interface SchemeRunner {
   readonly args: readonly string[];
 }
 
-export interface AboutPanel {
+interface AboutPanel {
   readonly applicationName: string;
   readonly applicationVersion: string;
   /** The build's, which some systems put in brackets behind the other. */
@@ -191,7 +191,7 @@ export interface WindowState {
   readonly focused: boolean;
 }
 
-export interface WindowChange {
+interface WindowChange {
   readonly title?: string;
   readonly background?: string;
   readonly maximized?: true;

@@ -22,7 +22,7 @@ const CI_VARIABLES = [
   'CODEBUILD_BUILD_ID',
 ];
 
-export type UsageAnalyticsSource = 'persisted' | 'legacy_telemetry_state' | 'build_default';
+type UsageAnalyticsSource = 'persisted' | 'legacy_telemetry_state' | 'build_default';
 
 export interface UsageAnalyticsSetting<Config> {
   readonly enabled: boolean;

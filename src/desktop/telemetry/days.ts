@@ -11,7 +11,7 @@ export const ENTRY_KINDS = [
   'windows_bootstrap',
   'unknown',
 ] as const;
-export type EntryKind = (typeof ENTRY_KINDS)[number];
+type EntryKind = (typeof ENTRY_KINDS)[number];
 
 /** In alphabetical order, which decides who gets a minute that two modes share evenly. */
 export const MODES = ['live', 'preview', 'source'] as const satisfies readonly ViewMode[];

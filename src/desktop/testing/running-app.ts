@@ -5,7 +5,7 @@ import type { MessageBox } from '../shell/types.js';
 import { startDesktop } from '../start-up.js';
 import { state } from '../state.js';
 
-export interface RunningApp {
+interface RunningApp {
   readonly shell: MemoryShell;
   /** The texts of the dialogs so far. */
   readonly asked: readonly string[];

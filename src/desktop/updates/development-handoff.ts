@@ -24,7 +24,7 @@ export interface DevelopmentHandoffReceipt extends DevelopmentHandoffTarget {
   readonly commit: string;
 }
 
-export interface RunningBuild {
+interface RunningBuild {
   readonly buildInfo: BuildInfo;
   readonly isPackaged?: boolean;
   readonly platform?: string;

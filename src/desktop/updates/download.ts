@@ -27,7 +27,7 @@ export function zipArtifact({ files }: UpdateManifest): ZipArtifact | null {
   return isUsable && size >= 0 ? { url, sha256, size } : null;
 }
 
-export interface DownloadOptions {
+interface DownloadOptions {
   /** Begins every failure, as in "Windows update". */
   readonly name: string;
   readonly fetchFn: typeof fetch;

@@ -73,7 +73,7 @@ export function macAutoUpdaterFeedUrl({
   return feedUrl(baseUrl, channel, platformKey, 'releases', appVersionCore(currentVersion));
 }
 
-export type ManifestIdentityError = 'invalid' | 'releaseTrack' | 'channel' | 'platform';
+type ManifestIdentityError = 'invalid' | 'releaseTrack' | 'channel' | 'platform';
 
 /** The first thing by which a manifest is not the one that was asked for. */
 export function updateManifestIdentityError(

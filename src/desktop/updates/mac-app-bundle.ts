@@ -35,7 +35,7 @@ export const runMacTool: RunTool = async (program, args) => {
   }
 };
 
-export interface ExpectedSignature {
+interface ExpectedSignature {
   readonly expectedBundleId?: string;
   readonly expectedTeamIdentifier?: string;
 }
@@ -93,7 +93,7 @@ export class MacAppRunningError extends Error {
   override readonly name = 'MacAppRunningError';
 }
 
-export interface MacAppProcessOptions {
+interface MacAppProcessOptions {
   readonly excludedProcessIds?: readonly number[];
   readonly run?: RunTool;
 }

@@ -13,13 +13,13 @@ import {
 const NEXT_CONTENTS = '.tessen-next-';
 
 /** An app that has new contents, but can still get its old ones back. */
-export interface MacContentsReplacement {
+interface MacContentsReplacement {
   /** Both answer false once either was called. */
   readonly commit: () => Promise<boolean>;
   readonly rollback: () => Promise<boolean>;
 }
 
-export interface MacContentsReplacementOptions {
+interface MacContentsReplacementOptions {
   readonly sourceAppPath: string;
   readonly targetAppPath: string;
   readonly expectedVersion: string;

@@ -48,14 +48,14 @@ export interface PreparedHandoffUpdate {
   readonly readyFile: string;
 }
 
-export interface InspectedMacApp {
+interface InspectedMacApp {
   readonly bundleId: string;
   readonly executableName: string;
   readonly version: string;
   readonly buildInfo: BuildInfo;
 }
 
-export interface HandoffPreparation {
+interface HandoffPreparation {
   readonly manifest: UpdateManifest;
   readonly handoff: DevelopmentHandoffReceipt;
   readonly userDataDir: string;

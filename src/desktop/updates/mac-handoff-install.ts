@@ -23,9 +23,9 @@ const EXIT_PATIENCE = { timeoutMs: 120_000, pollMs: 150 };
 const START_CONFIRMATION_MS = 2000;
 
 /** Starts an app and sees whether it stays. */
-export type LaunchApp = (appPath: string, args: readonly string[]) => Promise<void>;
+type LaunchApp = (appPath: string, args: readonly string[]) => Promise<void>;
 
-export interface HandoffInstallation {
+interface HandoffInstallation {
   readonly ready: HandoffReady;
   readonly readyFile: string;
   /** The app that started this installation. */

@@ -39,7 +39,7 @@ export function failureDetail(error: unknown): string {
 
 type Failure = Pick<UpdateTelemetryState, 'error_code' | 'stage'>;
 
-export interface UpdateReports {
+interface UpdateReports {
   readonly record: (
     trigger: Trigger,
     step: Omit<UpdateTelemetryState, 'trigger' | 'from_version'>,

@@ -8,7 +8,7 @@ export interface UpdatePreferences {
   readonly promptedUpdateVersion?: string;
 }
 
-export interface RememberedVersions {
+interface RememberedVersions {
   readonly newest: () => string;
   readonly remember: (version: string) => Promise<void>;
   readonly forget: () => Promise<void>;

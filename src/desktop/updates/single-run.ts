@@ -4,7 +4,7 @@ interface Run<Result> {
 }
 
 /** Work on folders, of which each takes one piece at a time. */
-export interface SingleRuns<Result> {
+interface SingleRuns<Result> {
   /** The same request shares the run and its result; another one waits until the folder is free. */
   readonly run: (folder: string, request: string, work: () => Promise<Result>) => Promise<Result>;
   /** Ends, whatever comes out, with the work that runs on the folder now. */

@@ -23,7 +23,7 @@ import {
   type WindowsInstallation,
 } from './windows-layout.js';
 
-export type WindowsInstallPhase =
+type WindowsInstallPhase =
   | 'redirect'
   | 'outdated'
   | 'waiting'
@@ -51,7 +51,7 @@ export interface InstanceLock {
   readonly release: () => void;
 }
 
-export interface WindowsInstallOptions {
+interface WindowsInstallOptions {
   readonly plan: WindowsInstallPlan;
   readonly system: InstallSystem;
   readonly lock: InstanceLock;

@@ -18,7 +18,7 @@ export interface WindowsInstallation {
   readonly shortcut: string;
 }
 
-export interface WindowsAppPaths extends WindowsInstallation {
+interface WindowsAppPaths extends WindowsInstallation {
   /** Left by earlier names of the app, the previous one first. */
   readonly legacyInstallations: readonly WindowsInstallation[];
 }

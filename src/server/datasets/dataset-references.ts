@@ -8,7 +8,7 @@ export interface ReferencedFile extends RepositoryPath {
   readonly fileStat: Stats;
 }
 
-export interface ReferenceOptions {
+interface ReferenceOptions {
   /** Names the file in messages. */
   readonly label: string;
   readonly expectedSuffix?: string;

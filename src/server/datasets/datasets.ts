@@ -18,14 +18,14 @@ const MAX_MANIFEST_BYTES = 256 * 1024;
 const MAX_DATA_BYTES = 20 * 1024 * 1024;
 const CACHE_MAX_ENTRIES = 16;
 
-export interface DatasetLocation {
+interface DatasetLocation {
   readonly repoRoot: string;
   readonly documentPath: string;
   /** The manifest as the document refers to it. */
   readonly datasetPath: string;
 }
 
-export interface LoadedDataset {
+interface LoadedDataset {
   readonly manifest: DatasetManifest;
   readonly rows: readonly DatasetRow[];
   readonly manifestPath: string;

@@ -7,7 +7,7 @@ import { queueWrite } from '../write-queue.js';
 const EMPTIED_FILE_MS = 500;
 const LOOK_AGAIN_MS = 20;
 
-export interface DocumentText {
+interface DocumentText {
   /** With its byte-order mark, which a save must keep. */
   readonly text: string;
   /**

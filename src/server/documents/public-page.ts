@@ -37,7 +37,7 @@ export interface PageRequest {
   readonly mayAsk: (address: string) => boolean;
 }
 
-export interface PageAnswer {
+interface PageAnswer {
   /** Where the redirects led. */
   readonly url: string;
   readonly response: IncomingMessage;

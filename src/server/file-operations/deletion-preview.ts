@@ -13,7 +13,7 @@ import { createReferencePlan, referenceSummary } from './reference-plan.js';
 export type InspectedFile = Pick<FileOperationEntry, 'absolutePath' | 'fileStat'>;
 
 /** What a deletion takes with it, as it was found. */
-export interface InspectedDeletion {
+interface InspectedDeletion {
   readonly preview: PathDeletePreview;
   readonly entry: FileOperationEntry;
   /** The file to delete: the entry itself, or the placeholder of a folder. */

@@ -10,7 +10,7 @@ import { assertCurrentFingerprint, entryFingerprint } from './fingerprints.js';
 import { type ManagedPlaceholders, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
 
-export interface PathDeleteOptions {
+interface PathDeleteOptions {
   readonly repoRoot: string;
   readonly targetPath: string;
   readonly locale?: string;

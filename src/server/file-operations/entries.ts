@@ -6,7 +6,7 @@ import { holdsUnsupportedCharacter, isDeviceName } from '../repository/portable-
 import { type FileOperationErrorCode, operationError } from './operation-errors.js';
 
 /** Something on disk that an operation works on; it is never a link, nor reached through one. */
-export interface ExistingEntry extends RootedPath {
+interface ExistingEntry extends RootedPath {
   readonly fileStat: Stats;
 }
 

@@ -23,7 +23,7 @@ import {
   referenceSummary,
 } from './reference-plan.js';
 
-export interface FileRenameOptions {
+interface FileRenameOptions {
   readonly repoRoot: string;
   readonly filePath: string;
   readonly name: string;

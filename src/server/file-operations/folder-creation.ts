@@ -11,7 +11,7 @@ import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
 import { type ManagedPlaceholders, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
 
-export interface DirectoryCreationOptions {
+interface DirectoryCreationOptions {
   readonly repoRoot: string;
   /** Empty for the repository's root. */
   readonly parentPath?: string;

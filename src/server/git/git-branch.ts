@@ -70,7 +70,7 @@ export async function branchCommit({ root }: Worktree, branch: string): Promise<
 }
 
 /** What is checked out. */
-export interface Checkout {
+interface Checkout {
   /** Empty while the branch has none. */
   readonly commit: string;
   readonly parents: readonly string[];

@@ -20,7 +20,7 @@ export interface RebasedGitSnapshot {
   readonly rebasedCommit: string;
 }
 
-export interface GitSnapshotConflict extends Conflict {
+interface GitSnapshotConflict extends Conflict {
   readonly ok: false;
   readonly conflict: true;
 }
@@ -66,7 +66,7 @@ export async function createImmutableGitTree({
 }
 
 /** Records a tree as a commit of this program's own, whoever the user is. */
-export async function commitGitTree({
+async function commitGitTree({
   repoRoot,
   tree,
   parent,

@@ -6,7 +6,7 @@ import type { GitCommandRunner, GitRunner } from './git-command.js';
  * Files whose content the user keeps from Git, such as one with a password. Only the index knows of
  * them: when it is written anew, Git tracks them again, and the next sync would publish them.
  */
-export interface PrivateFiles {
+interface PrivateFiles {
   /** Tracked, but assumed to be unchanged. */
   readonly assumedUnchanged: readonly string[];
   /** Tracked, but not looked for in the worktree. */

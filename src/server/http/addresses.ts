@@ -3,7 +3,7 @@ import { fileAddress } from '../../../public/file-address.js';
 export const LOCALHOST_HOST = '127.0.0.1';
 export const DEFAULT_BIND_HOST = LOCALHOST_HOST;
 
-export interface WorkbenchAddress {
+interface WorkbenchAddress {
   readonly port: number;
   readonly relativePath?: string;
   readonly repoId?: string;

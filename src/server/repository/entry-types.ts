@@ -2,7 +2,7 @@ import { lstatSync, readdirSync, type Stats } from 'node:fs';
 import path from 'node:path';
 import { isMissingEntry, isUnavailableEntry } from './paths.js';
 
-export type EntryType = Pick<Stats, 'isFile' | 'isSymbolicLink'>;
+type EntryType = Pick<Stats, 'isFile' | 'isSymbolicLink'>;
 
 /**
  * An entry's own status, or null when it is gone, also because a folder on its way became a file.

@@ -3,7 +3,7 @@ import type { TreeFileKind } from '../../types/file-tree.js';
 import { fileTypeForPath } from './file-types.js';
 import { toPosixPath } from './paths.js';
 
-export interface FileTimes {
+interface FileTimes {
   readonly size: number;
   readonly mtimeMs: number;
   readonly ctimeMs: number;

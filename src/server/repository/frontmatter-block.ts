@@ -1,6 +1,6 @@
 import type { FrontmatterMetadata, FrontmatterValue } from '../../types/frontmatter.js';
 
-export interface FrontmatterEntry {
+interface FrontmatterEntry {
   readonly key: string;
   /** Undefined when nothing follows the key on its line. */
   readonly value: FrontmatterValue | undefined;

@@ -16,7 +16,7 @@ export interface GitOptions {
   readonly gitRunner?: GitRunner | undefined;
 }
 
-export type WorktreeBranch =
+type WorktreeBranch =
   | { readonly branch: string; readonly created: false }
   | { readonly branch: string; readonly created: true; readonly head: string };
 

@@ -129,7 +129,7 @@ export async function githubBlobRoot(repoRoot: string, ref: string): Promise<str
   );
 }
 
-export interface GithubRepositorySearch {
+interface GithubRepositorySearch {
   /** Find this worktree of the repository instead of the candidate itself. */
   readonly worktree?: string;
   readonly originReader?: (folder: string) => Promise<string>;

@@ -12,7 +12,7 @@ import { createRepositoryInfo } from '../repository/repositories.js';
 import type { PreviewServerOptions } from '../server-context.js';
 import { removeFolder } from './remove-folder.js';
 
-export interface TestAnswer {
+interface TestAnswer {
   readonly status: number;
   readonly headers: IncomingHttpHeaders;
   readonly text: string;
@@ -20,7 +20,7 @@ export interface TestAnswer {
   json(): unknown;
 }
 
-export interface TestRequest {
+interface TestRequest {
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
   /** Sent as JSON unless it is a text. */

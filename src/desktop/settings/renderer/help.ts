@@ -9,7 +9,7 @@ import { text } from './text.js';
 const READING_LINE_PX = 88;
 const END_TOLERANCE_PX = 2;
 
-export function articleAnchor(id: unknown, index: number): string {
+function articleAnchor(id: unknown, index: number): string {
   const name = trimmedText(id)
     .toLowerCase()
     .replace(/[^a-z0-9_-]+/g, '-')

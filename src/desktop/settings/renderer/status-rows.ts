@@ -1,7 +1,7 @@
 import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
 import { normalizeExternalUrl } from '../external-url.js';
 
-export type Tone = 'ok' | 'warning' | 'error';
+type Tone = 'ok' | 'warning' | 'error';
 
 export interface StatusRow {
   readonly label: string;

@@ -32,12 +32,12 @@ function systemLanguages(): readonly string[] {
   return LANGUAGE.split(':').filter(Boolean);
 }
 
-export interface ChromiumShellOptions {
+interface ChromiumShellOptions {
   /** For tests: no screen is needed, and other programs may use the pages. */
   readonly headless?: boolean;
 }
 
-export interface ChromiumShell extends Shell {
+interface ChromiumShell extends Shell {
   /** Starts Chromium before the first window asks for it; the lock has to be held. */
   readonly launch: () => void;
 }

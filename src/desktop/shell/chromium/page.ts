@@ -17,7 +17,7 @@ export interface Target {
   readonly session: Session;
 }
 
-export interface PageSurroundings {
+interface PageSurroundings {
   /** Asked again once the page has left. */
   readonly target: () => Promise<Target>;
   readonly destroyed: () => boolean;

@@ -12,7 +12,7 @@ export interface RunningChromium {
   readonly complaint: () => string;
 }
 
-export interface ChromiumOptions {
+interface ChromiumOptions {
   /** Where its pages keep their storage. */
   readonly folder: string;
   /** Without a screen, and open to tests that want to use its pages. */

@@ -1,6 +1,6 @@
 /** What the shell uses of Chromium's DevTools protocol, and reads of it. */
 
-export interface TargetInfo {
+interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
   readonly openerId?: string;

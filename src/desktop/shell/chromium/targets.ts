@@ -6,7 +6,7 @@ import type { Target } from './page.js';
 import { type RunningChromium, startChromium } from './program.js';
 
 /** The pages of one Chromium, which runs as long as one of them is open. */
-export interface Targets {
+interface Targets {
   readonly browser: () => Promise<DevTools>;
   /** Starts Chromium with the window that `open` will give first. */
   readonly launch: () => void;

@@ -3,7 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import { isMenu } from '../menus.js';
 import type { Menu, MenuItem, MessageBox } from '../types.js';
 
-export interface Terminal {
+interface Terminal {
   readonly messageBox: (box: MessageBox) => Promise<number>;
   /** Empty when the user gives none. */
   readonly askForPath: (title: string, proposal?: string) => Promise<string>;

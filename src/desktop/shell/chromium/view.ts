@@ -3,7 +3,7 @@ import type { Page, ShellView } from '../types.js';
 import { installBridge, pushScript } from './bridge.js';
 import { createChromiumPage, type Target } from './page.js';
 
-export interface ChromiumView extends ShellView {
+interface ChromiumView extends ShellView {
   /** Closes its window until something is to be seen again. */
   readonly hide: () => void;
 }

@@ -1,6 +1,6 @@
 import { crc32 } from 'node:zlib';
 
-export interface ArchiveEntry {
+interface ArchiveEntry {
   readonly name: string;
   readonly text: string;
   /** As Unix has it. */

@@ -49,7 +49,7 @@ export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({
   ],
 });
 
-export type ShareLinkErrorCode =
+type ShareLinkErrorCode =
   | 'repository_required'
   | 'primary_required'
   | 'main_required'
@@ -58,7 +58,7 @@ export type ShareLinkErrorCode =
   | 'document_not_published';
 
 /** Why a document cannot be shared as it stands. */
-export class ShareLinkError extends Error {
+class ShareLinkError extends Error {
   override readonly name = 'ShareLinkError';
 
   constructor(
@@ -69,7 +69,7 @@ export class ShareLinkError extends Error {
   }
 }
 
-export interface LinkedDocument extends MessageLanguage {
+interface LinkedDocument extends MessageLanguage {
   readonly repoRoot: string;
   readonly file: string;
   readonly gitRunner?: GitRunner | undefined;

@@ -87,7 +87,7 @@ const GUIDED_STATES = [
 
 const TECHNICAL_INFORMATION_LENGTH = 240;
 
-export interface SharedFetchFailure {
+interface SharedFetchFailure {
   readonly commandState?: ExternalCommandState;
   readonly error?: string;
 }

@@ -43,7 +43,7 @@ export type SharedMainWorktreeCheck =
       readonly branch: string;
     };
 
-export interface SharedFetchFailedState {
+interface SharedFetchFailedState {
   readonly ok: false;
   readonly state: 'fetch_failed';
   readonly commandState: ExternalCommandState;
@@ -76,7 +76,7 @@ export type SharedMainState =
       readonly incomingPaths: readonly string[];
     });
 
-export interface SharedMainOptions {
+interface SharedMainOptions {
   readonly repoRoot: string;
   readonly file: string;
   readonly rev: string;

@@ -17,7 +17,7 @@ import type { IncomingFiles } from './incoming-files.js';
 import type { WorktreeMove } from './worktree-move.js';
 
 /** Made from the user's own index, so that Git need not read again each file that stays the same. */
-export interface MoveIndexes {
+interface MoveIndexes {
   /** Holds the files as the move expects to find them, also those that Git was told to overlook. */
   readonly present: PrivateIndex;
   /** Takes the place of the user's index. */

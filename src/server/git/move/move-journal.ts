@@ -6,7 +6,7 @@ import { visibleStatus } from '../../repository/entry-types.js';
 import type { MovedEntry } from './file-moves.js';
 
 /** What has to be known to finish or take back a move whose process was killed. */
-export interface MoveJournal {
+interface MoveJournal {
   readonly branch: string;
   readonly from: string;
   readonly to: string;

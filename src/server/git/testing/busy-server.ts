@@ -19,13 +19,13 @@ export async function whenFilesMove(repoRoot: string, longest: number): Promise<
 }
 
 /** What a server answered, or null when it was killed before it could. */
-export interface ServerAnswer {
+interface ServerAnswer {
   readonly ok: boolean;
   readonly body: JsonObject;
 }
 
 /** Sends a request to whichever server runs at the moment. */
-export type AskServer = (address: string, body?: JsonObject) => Promise<ServerAnswer | null>;
+type AskServer = (address: string, body?: JsonObject) => Promise<ServerAnswer | null>;
 
 export async function askServer(address: string, body?: JsonObject): Promise<ServerAnswer | null> {
   const post = {

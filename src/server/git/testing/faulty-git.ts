@@ -33,7 +33,7 @@ const killedAfter: Git = async (...command) => {
 };
 
 /** What goes wrong in a workflow, by the number of the Git command that it meets. */
-export interface Trouble {
+interface Trouble {
   readonly fault: number;
   readonly interruption: number;
 }

@@ -30,7 +30,7 @@ fi
 exec git "$@"
 `;
 
-export interface KillableServer {
+interface KillableServer {
   readonly origin: string;
   /** Ends it at once, whatever it is doing. */
   kill(): Promise<void>;

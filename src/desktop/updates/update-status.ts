@@ -8,16 +8,16 @@ import { desktopLanguage } from '../texts/text.js';
 
 const TOAST_MS = 7000;
 
-/** For pages that have no place of their own for it. */
+/** For pages that have no place of their own for it, and maybe none of the app's colours. */
 const TOAST_FUNCTION = `(text, durationMs) => {
   const id = 'corvane-update-toast';
   const toast = document.getElementById(id) ?? document.createElement('div');
   if (!toast.isConnected) {
     Object.assign(toast, { id, role: 'status', ariaLive: 'polite' });
-    toast.style.cssText = 'position: fixed; z-index: 2147483647; inset: 20px 0 auto; width: fit-content;' +
-      'max-width: min(520px, 80vw); margin: 0 auto; padding: 10px 16px; border-radius: 10px;' +
-      'background: #24262b; color: #fff; font: 13px/1.5 system-ui;' +
-      'box-shadow: 0 0 0 1px #fff2, 0 8px 24px #0004;';
+    toast.style.cssText = 'position: fixed; z-index: 2147483647; inset: 12px 0 auto; width: fit-content;' +
+      'max-width: calc(100vw - 32px); margin: 0 auto; padding: 7px 14px; border-radius: 8px;' +
+      'background: var(--text, CanvasText); color: var(--panel, Canvas);' +
+      'box-shadow: var(--shadow-menu, none); font: 500 13px/1.5 var(--font-sans, system-ui);';
     document.body.append(toast);
   }
   toast.textContent = text;

@@ -34,8 +34,11 @@ function isSameRendering(one: MarkdownRenderOptions, other: MarkdownRenderOption
   return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
-/** How high the previews last were, by their first line. */
-const lastHeights = new Map<number, number>();
+/** How high the previews last were, by their text, and by the first line of one that is drawn anew. */
+const lastHeights = new Map<string | number, number>();
+
+const lastHeightOf = ({ source, startLine }: LivePreviewBlock): number | undefined =>
+  lastHeights.get(source) ?? lastHeights.get(startLine);
 
 const DIAGRAM_HEIGHT = '--mermaid-viewport-height';
 /** The same for the drawings in them: a diagram that comes back is drawn late, and moves nothing. */
@@ -50,6 +53,14 @@ function measureLines(view: EditorView): void {
   const isShortened = style.getPropertyValue('--height-taken') !== '';
   style.setProperty('--height-taken', isShortened ? '' : '0.1px');
   view.requestMeasure();
+}
+
+/** An image that comes back is loaded late, and moves nothing below it until then. */
+function keepHeight(container: HTMLElement, height: number | undefined): void {
+  container.style.minHeight = height ? `${height}px` : '';
+  for (const event of ['load', 'error']) {
+    container.addEventListener(event, () => (container.style.minHeight = ''), { capture: true });
+  }
 }
 
 /** Presses move a diagram, where the editor would put its cursor: a double press does that. */
@@ -102,6 +113,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
     enhanceImageLoadStates(card, { locale: renderOptions.locale ?? 'en' });
     container.append(card);
 
+    if (block.type === 'image') keepHeight(container, lastHeightOf(block));
     if (block.type === 'mermaid') {
       keepPresses(container, view);
       const height = lastDiagramHeights.get(block.startLine) ?? '';
@@ -115,6 +127,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
       if (!container.isConnected) return;
       const startLine = Number(container.dataset['liveBlockStart']);
       lastHeights.set(startLine, container.offsetHeight);
+      lastHeights.set(block.source, container.offsetHeight);
       const diagram = container.querySelector<HTMLElement>('.mermaid-diagram');
       const diagramHeight = diagram?.style.getPropertyValue(DIAGRAM_HEIGHT);
       if (diagramHeight) lastDiagramHeights.set(startLine, diagramHeight);
@@ -125,7 +138,7 @@ export class LiveBlockPreviewWidget extends WidgetType {
 
   /** Without it a tall block that is drawn anew counts as one line, and the editor scrolls off. */
   override get estimatedHeight(): number {
-    return lastHeights.get(this.block.startLine) ?? -1;
+    return lastHeightOf(this.block) ?? -1;
   }
 
   override ignoreEvent(): boolean {

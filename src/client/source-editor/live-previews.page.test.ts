@@ -34,16 +34,20 @@ test('line numbers follow a preview that gets its height late, also in a short t
   }
 });
 
-test('a diagram comes back as high as it was, before it is drawn', async () => {
-  const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\nbelow\n');
-  const height = () => element('.mermaid-diagram-viewport').offsetHeight;
-  element('.mermaid-diagram').style.setProperty('--mermaid-viewport-height', '345px');
+test.each([
+  ['```mermaid\nflowchart TD\n```', '.mermaid-diagram', '--mermaid-viewport-height'],
+  ['![](a.png)', '.cm-live-block-preview-card', 'block-size'],
+])('%j comes back as high as it was, before it is drawn', async (block, selector, property) => {
+  const { view } = await openEditor(`text\n\n${block}\nbelow\n`);
+  const height = () => element('.cm-live-block-preview').offsetHeight;
+  element(selector).style.setProperty(property, '345px');
   // As long as the size observer takes to hear of it.
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  view.dispatch({ selection: { anchor: view.state.doc.line(4).from } });
+  const before = height();
+  view.dispatch({ selection: { anchor: view.state.doc.line(3).from } });
   view.dispatch({ selection: { anchor: 0 } });
-  expect(height()).toBe(345);
+  expect([height(), height() >= 345]).toEqual([before, true]);
 });
 
 test('a diagram is edited after a double press, and left alone by a single one', async () => {

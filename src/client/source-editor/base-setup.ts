@@ -37,7 +37,12 @@ function asInput(command: StateCommand): Command {
     command({
       state: view.state,
       dispatch: ({ changes, selection }) =>
-        view.dispatch({ changes, ...(selection && { selection }), userEvent: 'input' }),
+        view.dispatch({
+          changes,
+          ...(selection && { selection }),
+          scrollIntoView: true,
+          userEvent: 'input',
+        }),
     });
 }
 

@@ -1,12 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import { minimalDocumentChange } from '../src/client/source-editor/editing-aids.js';
 import { openEditorPage } from './editor-page.js';
+import { type Edited, harmDone } from './kept-blocks.js';
+import { randomFrom, randomStep, type Step } from './random-steps.js';
 
-/** By hand: `EDITING_SECONDS=600 EDITING_SEED=1000 npx vitest run e2e/random-editing`. */
-const SECONDS = Number(process.env['EDITING_SECONDS'] ?? 6);
-const FIRST_SEED = Number(process.env['EDITING_SEED'] ?? 1);
-const STEPS = 60;
+/** By hand: `SEED=1000 SEEDS=200 npx vitest run e2e/random-editing`. */
+const FIRST_SEED = Number(process.env['SEED'] ?? 1);
+const SEEDS = Number(process.env['SEEDS'] ?? 9);
+const STEPS = 30;
 
 const TABLE = '| Name | Value |\n| --- | ---: |\n| **first** | `a|b` |\n| second | 2 |';
 
@@ -43,195 +46,151 @@ Decision,One
 ${TABLE}
 `;
 
+/** As people write them by hand: nested by a step of their own, and loosely. */
+const LISTS = ['  ', '   ', '    ', '\t'].map(
+  (step) => `# Lists
+
+Before the list
+
+1. first
+${step}- nested **bold**
+${step}${step}- deeper [link](a.md)
+${step}- again
+
+${step}  a paragraph
+2. second
+3. third
+
+Between the lists
+
+- [ ] open task
+- [x] done task
+${step}- [ ] its part
+
+> quoted text
+>
+> - in the quote
+> - another
+
+---
+
+- one
+
+- two
+
+After the list
+`,
+);
+
 const DOCUMENTS = [
   EVERYTHING,
+  ...LISTS,
   `${TABLE}\n\n${TABLE}`,
   await readFile('README.md', 'utf8'),
   await readFile('docs/architecture.md', 'utf8'),
 ];
 
-const KEYS = String.raw`
-  a B Space | \ - # * [ > 1 . / < Enter Enter Backspace Backspace Delete Delete Tab Shift+Tab Escape
-  ArrowUp ArrowDown ArrowLeft ArrowRight Home End PageDown PageUp Control+Home Control+End
-  Shift+ArrowUp Shift+ArrowDown Shift+ArrowLeft Shift+End Control+Backspace Control+Delete
-  Control+z Control+y ${'`'}
-`
-  .trim()
-  .split(/\s+/);
-
-type Random = () => number;
-
-/** Numbers from 0 to 1 that are the same for the same seed. */
-function randomFrom(seed: number): Random {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let value = Math.imul(state ^ (state >>> 15), 1 | state);
-    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value;
-    return ((value ^ (value >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
-interface Step {
-  readonly name: string;
-  /** May lead anywhere in the text. */
-  readonly isUndo?: boolean;
-  readonly isTyped?: boolean;
-  /** Takes selected text along. */
-  readonly isDrag?: boolean;
-  readonly run: (page: Page) => Promise<void>;
-}
-
-function randomStep(random: Random): Step {
-  const pick = <Item>(items: readonly Item[]): Item | undefined =>
-    items[Math.floor(random() * items.length)];
-  const point = () => [Math.round(150 + random() * 800), Math.round(random() * 800)] as const;
-  const kind = random();
-  if (kind < 0.2) {
-    const [x, y] = point();
-    return { name: `click ${x},${y}`, run: (page) => page.mouse.click(x, y) };
-  }
-  if (kind < 0.25) {
-    const [[x, y], [toX, toY]] = [point(), point()];
-    return {
-      name: `drag ${x},${y} to ${toX},${toY}`,
-      isDrag: true,
-      async run({ mouse }) {
-        await mouse.move(x, y);
-        await mouse.down();
-        await mouse.move(toX, toY, { steps: 3 });
-        await mouse.up();
-      },
-    };
-  }
-  if (kind < 0.32) {
-    const index = random();
-    return {
-      name: `toolbar button ${index}`,
-      async run(page) {
-        const middle = await page.evaluate((place) => {
-          const buttons = Array.from(document.querySelectorAll('.live-edit-toolbar button')).filter(
-            (button) => button.checkVisibility(),
-          );
-          const box = buttons[Math.floor(place * buttons.length)]?.getBoundingClientRect();
-          return box && { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-        }, index);
-        if (middle) await page.mouse.click(middle.x, middle.y);
-      },
-    };
-  }
-  if (kind < 0.35) {
-    const distance = Math.round((random() - 0.4) * 1500);
-    return { name: `scroll ${distance}`, run: (page) => page.mouse.wheel(0, distance) };
-  }
-  const key = pick(KEYS) ?? 'a';
-  const isUndo = /^Control\+[zy]$/.test(key);
-  return {
-    name: `key ${key}`,
-    isUndo,
-    isTyped: !isUndo,
-    run: (page) => page.keyboard.press(key),
-  };
-}
-
-interface Place {
-  readonly text: string;
-  /** The lines that the next step may change, counted from 0; what it shows as being edited. */
-  readonly from: number;
-  readonly to: number;
-  /** Blocks whose lines are not shown. */
+interface Place extends Edited {
+  /** Blocks that only their previews show. */
   readonly hidden: readonly string[];
-  readonly isEditInSight: boolean;
-  readonly isTextSelected: boolean;
+  readonly isInPreview: boolean;
+  readonly isInSight: boolean;
 }
 
-/** What the editor shows as being edited: selected cells or a component, else the cursor's lines. */
+/** What the editor shows as being edited: selected cells or a component, else the cursor's place. */
 async function placeOfEditing(page: Page): Promise<Place> {
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
   return page.evaluate(() => {
     const { view } = window;
     const { doc, selection } = view.state;
-    const linesOf = ({ dataset }: HTMLElement) => ({
-      first: Number(dataset['liveBlockStart']),
-      last: Number(dataset['liveBlockEnd']),
-    });
+    const { from, to, head } = selection.main;
     const previews = Array.from(
       document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
       (preview) => ({
-        ...linesOf(preview),
+        from: doc.line(Number(preview.dataset['liveBlockStart'])).from,
+        to: doc.line(Number(preview.dataset['liveBlockEnd'])).to,
         isTable: preview.matches('.cm-live-block-preview-table'),
         isSelected: preview.matches('.is-selected, :has(.cm-live-table .is-selected, .is-editing)'),
       }),
     );
-
-    const { from, to, head } = selection.main;
-    const [first, last] = [doc.lineAt(from), doc.lineAt(to)];
     const selected = previews.find(({ isSelected }) => isSelected);
-    const isHidden = (line: number) =>
-      previews.some((preview) => preview.first <= line && line <= preview.last);
-    // At its edges a line may be joined with the next words.
-    const besides = (line: number, step: number) => {
-      let next = line + step;
-      while (next > 1 && next < doc.lines && doc.line(next).text.trim() === '') next += step;
-      return isHidden(next) ? next - step : next;
-    };
-    const edited = selected ?? {
-      first: from === first.from ? besides(first.number, -1) : first.number,
-      last: to === last.to ? besides(last.number, 1) : last.number,
-    };
-    // What is typed before the frontmatter comes to stand below it.
-    const frontmatter = last.number === 1 && /^---\n[^]*?\n---$/m.exec(doc.toString())?.[0];
-    if (frontmatter) edited.last = frontmatter.split('\n').length + 1;
+    const hidden = previews.filter(
+      (preview) =>
+        preview !== selected &&
+        // One that was just pressed turns into text.
+        (preview.to < from || preview.from > to || (preview.isTable && from === to)),
+    );
     const cursor = view.coordsAtPos(head);
     const { top, bottom } = view.scrollDOM.getBoundingClientRect();
     return {
       text: doc.toString(),
-      isTextSelected: from < to,
-      from: edited.first - 1,
-      to: edited.last - 1,
-      // The one that was just pressed turns into text.
-      hidden: previews
-        .filter(
-          ({ isTable, last: end, first: begin }) =>
-            isTable || end < first.number || begin > last.number,
-        )
-        .filter((preview) => preview !== selected && (from === to || preview.last < first.number))
-        .map((preview) => doc.sliceString(doc.line(preview.first).from, doc.line(preview.last).to)),
-      isEditInSight:
+      from: selected?.from ?? from,
+      to: selected?.to ?? to,
+      hidden: hidden.map((preview) => doc.sliceString(preview.from, preview.to)),
+      isInPreview: selected !== undefined,
+      isInSight:
         selected !== undefined || (cursor !== null && cursor.bottom > top && cursor.top < bottom),
     };
   });
 }
 
-/** Enter in a numbered list counts the items below anew. */
-function unnumbered(lines: readonly string[]): string {
-  return lines.map((line) => line.replace(/^(\s*)\d+\./, '$1#.')).join('\n');
+/** What is wrong after a step; null when it did only what it was meant for. */
+function faultOf(step: Step, before: Place, { text }: Place): string | null {
+  if (step.isAnywhere || text === before.text) return null;
+  const lost = before.hidden.find((block) => !`\n${text}\n`.includes(`\n${block}\n`));
+  // In a cell keys move and join nothing.
+  const key = before.isInPreview ? '' : step.name;
+  return lost ? `changed out of sight: ${lost}` : harmDone(before, key, text);
 }
 
-function expectOnlyPlaceChanged(place: Place, text: string, message: string): void {
-  const before = place.text.split('\n');
-  const after = text.split('\n');
-  const [head, tail] = [before.slice(0, Math.max(0, place.from)), before.slice(place.to + 1)];
-  expect(unnumbered(after.slice(0, head.length)), `above: ${message}`).toBe(unnumbered(head));
-  expect(
-    unnumbered(after.slice(Math.max(head.length, after.length - tail.length))),
-    `below: ${message}`,
-  ).toBe(unnumbered(tail));
-  const lost = place.hidden.find((block) => !`\n${text}\n`.includes(`\n${block}\n`));
-  expect(lost, `hidden: ${message}`).toBe(undefined);
+/** The editor may scroll once more when it has measured what came into view. */
+async function comesIntoSight(page: Page): Promise<boolean> {
+  for (let frames = 0; frames < 100; frames += 1) {
+    if ((await placeOfEditing(page)).isInSight) return true;
+  }
+  return false;
 }
 
-async function editAtRandom(page: Page, seed: number): Promise<void> {
+/** What is wrong when all is undone and done again. */
+async function faultOfUndo(page: Page, first: string): Promise<string | null> {
+  const undone = await page.evaluate(() => {
+    const { editor, view, undo, redo } = window;
+    editor.clearLiveContextSelection();
+    // Steps that were undone at the end come back with the others.
+    while (redo(view));
+    const last = editor.getValue();
+    while (undo(view));
+    const text = editor.getValue();
+    while (editor.getValue() !== last && redo(view));
+    return { text, isRedone: editor.getValue() === last };
+  });
+  if (undone.text !== first) return `undo leaves ${undone.text}`;
+  return undone.isRedone ? null : 'redo leaves another text';
+}
+
+/** What a step has changed, with some of the text around it and "^" at both ends of its place. */
+function changeOf(before: Edited, after: Edited): string {
+  const { from, to, insert } = minimalDocumentChange(before.text, after.text);
+  const around = ({ text, ...edited }: Edited, end: number) =>
+    [text.slice(0, edited.from), text.slice(edited.from, edited.to), text.slice(edited.to)]
+      .join('^')
+      .slice(Math.max(0, from - 150), end + 150);
+  return `${around(before, to)}\n--- became\n${around(after, from + insert.length)}`;
+}
+
+async function editAtRandom(page: Page, seed: number): Promise<string | null> {
   const random = randomFrom(seed);
-  const doc = DOCUMENTS[seed % DOCUMENTS.length] ?? '';
-  await page.evaluate((text) => {
-    window.editor.setMode('source');
-    window.editor.setValue('');
-    window.editor.setValue(text);
-    window.editor.setMode('live');
-    window.view.scrollDOM.scrollTop = 0;
-    window.editor.focus();
-  }, doc);
+  await page.evaluate(
+    (text) => {
+      window.editor.setMode('source');
+      window.editor.setValue('');
+      window.editor.setValue(text);
+      window.editor.setMode('live');
+      window.view.scrollDOM.scrollTop = 0;
+      window.editor.focus();
+    },
+    DOCUMENTS[seed % DOCUMENTS.length] ?? '',
+  );
 
   let place = await placeOfEditing(page);
   const first = place.text;
@@ -241,43 +200,28 @@ async function editAtRandom(page: Page, seed: number): Promise<void> {
     names.push(step.name);
     await step.run(page);
     const next = await placeOfEditing(page);
-    const message = `seed ${seed}\n${names.join('\n')}`;
-    const isAnywhere = step.isUndo || (step.isDrag && place.isTextSelected);
-    if (!isAnywhere) expectOnlyPlaceChanged(place, next.text, message);
-    if (step.isTyped && next.text !== place.text) {
-      // The editor may scroll once more when it has measured what came into view.
-      await expect
-        .poll(async () => (await placeOfEditing(page)).isEditInSight, { message })
-        .toBe(true);
+    const isLost = step.isTyped && next.text !== place.text && !(await comesIntoSight(page));
+    const fault = isLost ? 'edit not in sight' : faultOf(step, place, next);
+    if (fault) {
+      return `${names.join(', ')}: ${fault}\n---\n${changeOf(place, next)}\n---`;
     }
     place = next;
   }
-
-  const undone = await page.evaluate(() => {
-    const { editor, view, undo, redo } = window;
-    editor.clearLiveContextSelection();
-    // Steps that were undone at the end come back with the others.
-    while (redo(view));
-    const last = editor.getValue();
-    while (undo(view));
-    const firstText = editor.getValue();
-    while (editor.getValue() !== last && redo(view));
-    return { firstText, last, redone: editor.getValue() };
-  });
-  expect(undone.firstText, `undo of seed ${seed}`).toBe(first);
-  expect(undone.redone, `redo of seed ${seed}`).toBe(undone.last);
+  return faultOfUndo(page, first);
 }
 
 test(
-  'random editing changes only what it shows, and can be undone',
+  'random editing changes only what it is meant for, and can be undone',
   async () => {
     const { page, browser, errors } = await openEditorPage();
     onTestFinished(() => browser.close());
-    const end = Date.now() + SECONDS * 1000;
-    for (let seed = FIRST_SEED; Date.now() < end; seed += 1) {
-      await editAtRandom(page, seed);
+    const faults: string[] = [];
+    for (let seed = FIRST_SEED; seed < FIRST_SEED + SEEDS; seed += 1) {
+      const fault = await editAtRandom(page, seed);
+      if (fault) faults.push(`seed ${seed}: ${fault}`);
       expect(errors, `seed ${seed}`).toEqual([]);
     }
+    expect(faults.join('\n\n')).toBe('');
   },
-  (SECONDS + 60) * 1000,
+  60_000 + SEEDS * 10_000,
 );

@@ -29,6 +29,7 @@ test.each([
 
   ['- a\n- b|', '{Control>}]{/Control}', '- a\n  - b|'],
   ['a|', '{Control>}]{/Control}', 'a|'],
+  ['- |a\n- b', '{Control>}{Enter}{/Control}', '- a\n- |\n- b'],
   ['- a\n- b|', '{Alt>}{ArrowUp}{/Alt}', '- b|\n- a'],
 ])('in %j %s leads to %j', async (text, keys, result) => {
   const { editor, view } = await press(text, keys);

@@ -1,7 +1,8 @@
 import { type EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
-import { keymap } from '@codemirror/view';
+import { type Command, keymap } from '@codemirror/view';
 import { marginAt } from './block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
+import { areKeysForText } from './key-owner.js';
 import { goOnBackward, lastSteps, takesMarker } from './last-steps.js';
 import { afterParsing } from './markdown-syntax.js';
 import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
@@ -106,8 +107,17 @@ export const deleteBeforeMarker: StateCommand = ({ state, dispatch }) => {
   return change !== null;
 };
 
+const enter = afterParsing(enterAtMarker);
 const backspace = afterParsing(backspaceAtMarker);
 const deletion = afterParsing(deleteBeforeMarker);
+
+/** Goes on below the line, wherever in it the cursor is. */
+const enterBelow: Command = (view) => {
+  if (!areKeysForText(view.state)) return true;
+  const { doc, selection } = view.state;
+  view.dispatch({ selection: { anchor: doc.lineAt(selection.main.head).to } });
+  return enter(view);
+};
 
 /** Stands before the keys of the Markdown language, which know nothing of what is published. */
 export const markersAreKept: Extension = [
@@ -115,7 +125,8 @@ export const markersAreKept: Extension = [
   Prec.highest(
     keymap.of([
       { key: 'Backspace', run: goOnBackward, shift: goOnBackward },
-      { key: 'Enter', run: afterParsing(enterAtMarker), shift: afterParsing(lineWithin) },
+      { key: 'Enter', run: enter, shift: afterParsing(lineWithin) },
+      { key: 'Mod-Enter', run: enterBelow },
       { key: 'Backspace', run: backspace, shift: backspace },
       { key: 'Mod-Backspace', run: backspace },
       { mac: 'Alt-Backspace', run: backspace },

@@ -1,4 +1,4 @@
-import { EditorState } from '@codemirror/state';
+import { EditorState, type Line } from '@codemirror/state';
 import { inSteps } from './edit-steps.js';
 import { replacementsOf } from './editing-aids.js';
 import { counted } from './item-steps.js';
@@ -9,6 +9,15 @@ import { isItem } from './text-structure.js';
 const TWO_MARKERS =
   /(?<own>(?:[-*+]|\d+[.)])[ \t]+)(?<box>\[.\][ \t]+)?(?<typed>[-*+]|\d+[.)]|\[[ x]\])$/i;
 
+/** How many quotes a line stands in. */
+const quotesOf = (text: string): number => (/^[\s>]*/.exec(text)?.[0] ?? '').split('>').length - 1;
+
+/** Whether a quote's own marks were typed once more, behind those that go on with it. */
+function isQuotedAgain({ doc }: EditorState, { number, text }: Line): boolean {
+  if (number === 1 || !/^[\s>]*>\s*>$/.test(text)) return false;
+  return quotesOf(text) === quotesOf(doc.line(number - 1).text) + 1;
+}
+
 const isNumber = (marker: string): boolean => /^\d/.test(marker);
 
 /** A marker that is typed into an empty item says of which kind that is. */
@@ -17,15 +26,18 @@ export const typedMarkersReplace = EditorState.transactionFilter.of((transaction
   if (!transaction.isUserEvent('input.type')) return transaction;
   const [edit, ...others] = replacementsOf(changes);
   if (edit?.insert !== ' ' || edit.from < edit.to || others.length > 0) return transaction;
-  const { from: start, to: end } = state.doc.lineAt(edit.from);
-  const match = TWO_MARKERS.exec(state.sliceDoc(start, edit.from));
-  if (!match?.groups || edit.from < end) return transaction;
+  const line = state.doc.lineAt(edit.from);
+  const { from: start, to: end } = line;
+  if (edit.from < end) return transaction;
+  const userEvent = 'input.type';
+  if (isQuotedAgain(state, line)) return { changes: { from: end - 1, to: end }, userEvent };
+  const match = TWO_MARKERS.exec(line.text);
+  if (!match?.groups) return transaction;
   const { own = '', box, typed = '' } = match.groups;
   const from = start + match.index;
   const item = markerAt(state, from);
   if (!item || !isItem(item.block)) return transaction;
 
-  const userEvent = 'input.type';
   const isBox = typed.startsWith('[');
   if (isBox && !box) return transaction;
   // Whoever writes all markers by hand means those that are there.

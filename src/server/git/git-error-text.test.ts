@@ -25,7 +25,9 @@ test('a writer reads first where their text is, and what to do next', () => {
   const failedCommand = (stderr: string, details = {}) =>
     Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, ...details });
   const conflict = { code: 1, stdout: 'f00d\na.md\n计划.md\n\nCONFLICT (content): …' };
-  const sameName = { code: 1, stdout: 'f00d\na.md\n\nCONFLICT (add/add): …' };
+  const remark = (text: string) => ({ code: 1, stdout: `f00d\na.md\n\nCONFLICT ${text}\n` });
+  const sameName = remark('(add/add): Merge conflict in a.md');
+  const otherName = remark('(rename/rename): a.md renamed to b.md in 1 and to c.md in 2.');
   const failures = [
     [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
     [
@@ -37,6 +39,7 @@ test('a writer reads first where their text is, and what to do next', () => {
       /the same lines in a.md, 计划.md. .*undo your change/,
     ],
     [failedAt('rebase remote', failedCommand('', sameName)), /both made a.md. .*another name/],
+    [failedAt('rebase remote', failedCommand('', otherName)), /gave a.md different .*earlier name/],
     [
       failedAt(
         'commit',

@@ -15,8 +15,7 @@ export async function mergeTrees(
 ): Promise<string> {
   const command = ['merge-tree', '--write-tree', '--name-only', remoteCommit, commit];
   const merged = await git([...SETTINGS, ...command]).catch((error: unknown) => {
-    if (isMergeConflict(error) && isOnlyAbout(/^\S+ \(\w+\/delete\)/, error))
-      return textProperty(error, 'stdout');
+    if (isMergeConflict(error) && isOnlyAboutDeletions(error)) return textProperty(error, 'stdout');
     throw error;
   });
   // Remarks about the merge may follow the tree.
@@ -28,22 +27,29 @@ export function isMergeConflict(error: unknown): boolean {
   return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
 }
 
-function isOnlyAbout(kind: RegExp, conflict: unknown): boolean {
+function isOnlyAboutDeletions(conflict: unknown): boolean {
   const remarks = textProperty(conflict, 'stdout').match(/^CONFLICT .*/gm) ?? [];
-  return remarks.length > 0 && remarks.every((remark) => kind.test(remark));
+  return remarks.length > 0 && remarks.every((remark) => /^\S+ \(\w+\/delete\)/.test(remark));
 }
 
-/** What does not fit together, for people to read. */
+/** What does not fit together, for people to read, and the message that tells them the way out. */
 export interface Conflict {
   readonly files: string;
-  /** The message that tells the way out. Nobody can undo to what a new file was before. */
-  readonly help: 'help.conflict' | 'help.sameName';
+  readonly help: 'help.conflict' | 'help.sameName' | 'help.otherName';
 }
 
+/** Where two people differ in a name, to undo changes of the text ends nothing. */
+const CONFLICTS_OF_NAMES = [
+  [/^CONFLICT \(rename\/rename\): (.+) renamed to .+ in .+ and to /gm, 'help.otherName'],
+  [/^CONFLICT \(add\/add\): Merge conflict in (.+)/gm, 'help.sameName'],
+] as const;
+
 export function conflictOf(error: unknown): Conflict {
-  const [listing = ''] = textProperty(error, 'stdout').split('\n\n', 1);
-  return {
-    files: listing.split('\n').slice(1).join(', '),
-    help: isOnlyAbout(/^\S+ \(add\/add\)/, error) ? 'help.sameName' : 'help.conflict',
-  };
+  const output = textProperty(error, 'stdout');
+  for (const [remark, help] of CONFLICTS_OF_NAMES) {
+    const files = Array.from(output.matchAll(remark), ([, file]) => file);
+    if (files.length > 0) return { files: files.join(', '), help };
+  }
+  const [listing = ''] = output.split('\n\n', 1);
+  return { files: listing.split('\n').slice(1).join(', '), help: 'help.conflict' };
 }

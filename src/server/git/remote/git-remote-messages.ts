@@ -15,6 +15,10 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     'You and somebody else both made {files}. Your text is as you left it, and theirs is safe at the remote. Give yours another name, then choose “Merge remote changes”.',
     '你和其他人都新建了 {files}。你的文字保持原样，对方的版本也完好地保存在远端。请给你的文件换个名字，然后点击“合并远端修改”。',
   ],
+  'help.otherName': [
+    'You and somebody else gave {files} different names. Your text is as you left it, and theirs is safe at the remote. Give yours its earlier name again, then choose “Merge remote changes”.',
+    '你和其他人给 {files} 起了不同的名字。你的文字保持原样，对方的版本也完好地保存在远端。请把你的文件改回原来的名字，然后点击“合并远端修改”。',
+  ],
   'help.diverged': [
     'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
     '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',

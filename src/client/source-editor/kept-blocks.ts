@@ -6,9 +6,11 @@ import {
   type TransactionSpec,
 } from '@codemirror/state';
 import type { TextRange } from '../../types/source-lines.js';
+import { movesBlocks } from './edit-steps.js';
 import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { changesWords } from './key-owner.js';
-import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
+import { deletionBetweenFences } from './kept-fences.js';
+import { previewsAt } from './live-previews.js';
 import { areKept, gapsOfChanged, neighboursOf, publishedWith } from './neighbours.js';
 import { whatStandsAt } from './text-structure.js';
 
@@ -64,47 +66,12 @@ function joined(state: EditorState, taken: TextRange): TransactionSpec | null {
   return isSpare(state, gap) ? { changes: gap, selection: { anchor: gap.from } } : null;
 }
 
-/** The fences and tags of blocks that an edit reaches into, or out of, with their line breaks. */
-function fencesPassed(state: EditorState, { from, to }: TextRange): readonly TextRange[] {
-  const { doc } = state;
-  const [start, end] = [doc.lineAt(from), doc.lineAt(to)];
-  const [upper, lower] = [start, end].map(({ number }) => sectionAt(state, number));
-  if (upper === lower) return [];
-  const fences: TextRange[] = [];
-  if (upper && from > doc.line(upper.startLine).from && blockEndingAt(state, upper.endLine)) {
-    const closing = doc.line(upper.endLine);
-    fences.push({ from: closing.from - 1, to: closing.to + 1 });
-  }
-  const opening = lower && doc.line(lower.startLine);
-  const isReached = opening && (to > opening.from || from > start.from);
-  if (isReached && to < doc.line(lower.endLine).to) {
-    const tagLines = lower.type === 'mdx' ? lower.openingEndIndex : 0;
-    fences.push({ from: opening.from - 1, to: doc.line(lower.startLine + tagLines).to + 1 });
-  }
-  return fences;
-}
-
-/** What of a range is left without some stretches of it. */
-function without({ from, to }: TextRange, stretches: readonly TextRange[]): readonly TextRange[] {
-  const starts = [from, ...stretches.map((stretch) => stretch.to)];
-  const ends = [...stretches.map((stretch) => stretch.from), to];
-  return starts
-    .map((start, index) => ({ from: start, to: ends[index] ?? to }))
-    .filter((range) => range.from < range.to);
-}
-
-/** An edit without the fences that it passes. */
-function betweenFences(edit: TextReplacement, fences: readonly TextRange[]): TransactionSpec {
-  const { from, insert } = edit;
-  const changes = [{ from, to: from, insert }, ...without(edit, fences)];
-  return { changes, selection: { anchor: from + insert.length } };
-}
-
 /** An edit with the empty lines that keep what stands beside it as it is. */
 function withGaps(transaction: Transaction, edit: TextReplacement): readonly TransactionSpec[] {
   const { startState: state } = transaction;
   const { doc } = state;
   const { first, last, before, after } = editedLines(state, edit);
+  if (first.number === last.number) return [transaction];
   // Where whole lines go, those around them come to stand beside each other.
   const isFirstKept = before[0] === after[0];
   const isLastKept = !isFirstKept && before.at(-1) === after.at(-1);
@@ -121,32 +88,58 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
 }
 
 /** What a key means that takes blanks or a line break; null where it takes no more than it may. */
-function meantBy(state: EditorState, taken: TextRange): TransactionSpec | null {
+function keyMeant(state: EditorState, taken: TextRange): TransactionSpec | null {
   const line = state.doc.lineAt(taken.from);
   const isMargin = /^[\s>]*$/.test(line.text.slice(0, taken.from - line.from));
   const isInLine = taken.to <= line.to;
-  if ((isInLine && !isMargin) || isSpare(state, taken)) return null;
+  const isFree = !isMargin || whatStandsAt(state, line.from).containers.length === 0;
+  if ((isInLine && isFree) || isSpare(state, taken)) return null;
   if (!isInLine) return joined(state, taken) ?? {};
   // Blanks before the words keep these in their item.
   const isBehind = state.selection.main.head === taken.to && line.from > 0;
   return (isBehind && joined(state, { from: line.from - 1, to: taken.to })) || {};
 }
 
+/** Writes in place of several lines after these are gone, so that each step leaves the others as they are. */
+function written(transaction: Transaction, edit: TextReplacement): TransactionSpec {
+  const { from, to, insert } = edit;
+  const emptied = transaction.startState.update({
+    changes: { from, to },
+    selection: { anchor: from },
+    userEvent: 'delete.selection',
+  });
+  if (!emptied.docChanged) return {};
+  const { state } = emptied;
+  const place = state.selection.main.head;
+  const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
+  const filled = state.update({
+    changes: { from: place, insert },
+    selection: { anchor: place + insert.length },
+    userEvent,
+  });
+  return {
+    changes: emptied.changes.compose(filled.changes),
+    selection: filled.newSelection,
+    annotations: movesBlocks.of(true),
+  };
+}
+
+/** What an edit means that takes line breaks or blanks; null where it may do so as it is. */
+function meantBy(transaction: Transaction, edit: TextReplacement): TransactionSpec | null {
+  const { startState: state } = transaction;
+  const isDeletion = transaction.isUserEvent('delete');
+  const taken = state.sliceDoc(edit.from, edit.to);
+  if (isDeletion && state.selection.main.empty && taken.trim() === '') return keyMeant(state, edit);
+  if (!taken.includes('\n') || transaction.isUserEvent('input.type.compose')) return null;
+  if (!isDeletion) return written(transaction, edit);
+  return edit.insert === '' ? deletionBetweenFences(state, edit) : null;
+}
+
 /** Whoever deletes or replaces something leaves what stands beside it as it is published. */
 export const blocksAreKept: Extension = EditorState.transactionFilter.of((transaction) => {
-  const { startState: state } = transaction;
-  if (!changesWords(transaction)) return transaction;
-  const [edit, ...others] = replacementsOf(transaction.changes);
-  if (!edit || others.length > 0) return transaction;
-
-  const taken = state.sliceDoc(edit.from, edit.to);
+  const [edit, ...others] = changesWords(transaction) ? replacementsOf(transaction.changes) : [];
+  if (!edit || others.length > 0 || edit.from === edit.to) return transaction;
+  const meant = meantBy(transaction, edit);
   const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
-  if (state.selection.main.empty && taken.trim() === '' && edit.insert === '') {
-    const meant = meantBy(state, edit);
-    return meant ? { ...meant, scrollIntoView: true, userEvent } : transaction;
-  }
-  if (!taken.includes('\n')) return transaction;
-  const fences = fencesPassed(state, edit);
-  if (fences.length === 0) return withGaps(transaction, edit);
-  return { ...betweenFences(edit, fences), scrollIntoView: true, userEvent };
+  return meant ? { ...meant, scrollIntoView: true, userEvent } : withGaps(transaction, edit);
 });

@@ -21,9 +21,11 @@ test.each([
   ['- a\n  ^', 'text', '- a\n  text^'],
   ['^\nBelow', '- a', '- a^\n\nBelow'],
   ['- a^\n- b', '{Enter}c', '- a\n- c^\n- b'],
+  ['a\n- ^', 'b', 'a\n- b^'],
   ['> a^', '{Enter}b', '> a\n> b^'],
   ['- ^\n- b', 'a', '- a^\n- b'],
   ['a\n^\nb', 'Text', 'a\n\nText^\n\nb'],
+  ['> a\n> ^\n> b', 'Text', '> a\n>\n> Text^\n>\n> b'],
   ['a^\nb', '{Enter}text', 'a\ntext^\nb'],
   ['- a\n\n^\n  b', 'text', '- a\n\n  text^\n\n  b'],
   ['a\n^', 'Text', 'a\n\nText^'],
@@ -50,6 +52,10 @@ test.each([
   expect(await pressKeys(page, text, keys)).toBe(expected);
   await userEvent.keyboard(UNDO);
   expect(page.editor.getValue()).toBe(text.replace('^', ''));
+});
+
+test('an item goes on below a text, and apart from that below it', async () => {
+  expect(await pressKeys(page, 'a^\nb', '{Enter}- item')).toBe('a\n- item^\n\nb');
 });
 
 test('a rule or a number is what it looks like once its line ends', async () => {

@@ -1,4 +1,11 @@
-import { EditorState, type Extension, Prec, StateField, type Transaction } from '@codemirror/state';
+import {
+  Annotation,
+  EditorState,
+  type Extension,
+  Prec,
+  StateField,
+  type Transaction,
+} from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
@@ -8,10 +15,15 @@ import { type Room, roomBesideBlock, roomForLines, roomForText } from './room.js
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
 
+/** The line is made for what is being written. */
+const isRoom = Annotation.define<true>();
+
 /** How the cursor got where it is: by going there, with a line break, or with the words beside it. */
 const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
   create: () => 'went',
-  update(before, { docChanged, changes, selection, startState, newDoc }) {
+  update(before, transaction) {
+    const { docChanged, changes, selection, startState, newDoc } = transaction;
+    if (transaction.annotation(isRoom)) return before;
     if (!docChanged) return selection ? 'went' : before;
     if (newDoc.lines !== startState.doc.lines) return 'opened';
     return changes.touchesRange(startState.selection.main.head) ? 'wrote' : before;
@@ -55,6 +67,7 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
     changes: [above, below],
     selection: { anchor: above.from + above.insert.length },
     userEvent: 'input.type',
+    annotations: isRoom.of(true),
     filter: false,
   });
 }

@@ -25,9 +25,8 @@ const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
 /** What a word in the same line would break. */
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
 
-const UNDERLINE = /^\s*(?:=+|-+)\s*$/;
-
-const EMPTY_ITEM = /^[\s>]*[-*+]\s+$/;
+/** Makes a heading of the text above; with a blank behind it, a lone "-" begins an item. */
+const UNDERLINE = /^\s*(?:=+\s*|--+\s*|-)$/;
 
 const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,
@@ -35,7 +34,7 @@ const insertion = (place: number, insert: string): TextReplacement => ({
   insert,
 });
 
-const isGap = ({ text }: Line): boolean => text.trim() === '';
+const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
 
 /** The marks of the quotes that a line stands in, and the blanks before its words. */
 function marginOf({ text }: Line): string {
@@ -46,7 +45,7 @@ function marginOf({ text }: Line): string {
 function lineBelow({ doc }: EditorState, last: Line): Room {
   const margin = marginOf(last);
   const gap = `\n${margin.trimEnd()}`;
-  const isTextBelow = last.to < doc.length && !isGap(doc.line(last.number + 1));
+  const isTextBelow = last.to < doc.length && !isGap(doc.line(last.number + 1).text);
   return {
     above: insertion(last.to, `${gap}\n${margin}`),
     below: insertion(last.to, isTextBelow ? gap : ''),
@@ -90,8 +89,7 @@ export function roomBesideBlock(state: EditorState, place: number, text: string)
   const { number, from, to } = line;
   const isBehind = place === to;
   const isBefore = place <= from + marginOf(line).length;
-  // With a blank behind it a dash is an item without words yet, and no underline.
-  if (isGap(line) || EMPTY_ITEM.test(line.text) || (!isBehind && !isBefore)) return null;
+  if (isGap(line.text) || (!isBehind && !isBefore)) return null;
   // At the edge of a document the cursor may stand at a table that only its preview shows.
   if (previewsAt(state, from).some(({ type }) => type === 'table')) {
     return isBehind ? lineBelow(state, line) : lineAbove(state, line);
@@ -125,9 +123,9 @@ function isNextRow({ above, below }: Neighbours, text: string): boolean {
 /** The blanks that keep a text within the item whose next words stand below it. */
 function marginWithin({ doc }: EditorState, neighbours: Neighbours, line: Line, text: string) {
   let { number } = line;
-  while (number < doc.lines && isGap(doc.line(number))) number += 1;
+  while (number < doc.lines && isGap(doc.line(number).text)) number += 1;
   const margin = /^\s*/.exec(doc.line(number).text)?.[0] ?? '';
-  const isOutside = isGap(line) && !areNeighboursKept(neighbours, [''], ['', text, '']);
+  const isOutside = isGap(line.text) && !areNeighboursKept(neighbours, [''], ['', text, '']);
   return isOutside ? margin : '';
 }
 
@@ -146,7 +144,7 @@ export function roomForText(
   const [before, behind] = [line.text.slice(0, place - from), line.text.slice(place - from)];
   const written = before + text + behind;
   const isBelowPreview = number > 1 && previewsAt(state, from - 1).length > 0;
-  const isBegun = (isBelowPreview && isGap(line)) || text === '\n' || !UNDECIDED.test(written);
+  const isBegun = (isBelowPreview && isGap(line.text)) || text === '\n' || !UNDECIDED.test(written);
   const isCode = sectionAt(state, number) !== undefined || /^(?: {4}|\t)/.test(written);
   if (!UNDECIDED.test(line.text) || !isBegun || isCode) return null;
 
@@ -158,10 +156,10 @@ export function roomForText(
   const isGoingOn =
     line.text === '' && !publishedWith(neighbours, lines).lines[neighbours.above.length]?.isStart;
   const isJoining = isGoingOn || !areNeighboursKept(neighbours, [''], lines);
-  const isApart = isOwn && isGap(line) && isJoining;
+  const isApart = isOwn && isGap(line.text) && isJoining;
   const needed = gapsOfNew(neighbours, lines);
-  const isGapAbove = needed[0] || (isApart && !!neighbours.above.at(-1)?.trim());
-  const isGapBelow = needed[1] || (isApart && !!neighbours.below[0]?.trim());
+  const isGapAbove = needed[0] || (isApart && !isGap(neighbours.above.at(-1)));
+  const isGapBelow = needed[1] || (isApart && !isGap(neighbours.below[0]));
   if (!isGapAbove && !isGapBelow && margin === '') return null;
   const gap = marginOf(line).trimEnd();
   return {
@@ -176,7 +174,8 @@ export function roomForLines(state: EditorState, place: number, text: string): R
   const line = state.doc.lineAt(place);
   const { number, from } = line;
   const { isLiteral } = whatStandsAt(state, place);
-  if (!text.includes('\n') || isGap(line) || isLiteral || sectionAt(state, number)) return null;
+  if (!text.includes('\n') || isGap(line.text) || isLiteral || sectionAt(state, number))
+    return null;
   if (place === from && text.endsWith('\n')) {
     const lines = text.slice(0, -1).split('\n');
     const [isGapAbove, isGapBelow] = gapsOfNew(neighboursOf(state, number, number - 1), lines);

@@ -1,7 +1,7 @@
 // The addresses under which the workbench shows files. Page, server and renderer read and write them
 // here, and each says for itself which of them it takes.
 
-/** Ends the path of a document. */
+/** Ends the path of a document. The table of all types of files (`file-types`) has both endings too. */
 export const MARKDOWN_ENDING = /\.mdx?$/i;
 
 export function isMarkdownPath(path: string): boolean {

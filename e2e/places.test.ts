@@ -27,6 +27,19 @@ async function distance(page: Page, text: string, surface = '#document-content')
   return (place?.y ?? NaN) - (edge?.y ?? NaN);
 }
 
+test('a picture that is written after its document comes by itself', async () => {
+  const { page, write } = await openWorkbench({
+    files: { 'README.md': 'The chart:\n\n![A](a.svg)\n' },
+  });
+  await page.waitForSelector('.tessen-image-error');
+  await write('a.svg', PICTURE);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.waitForSelector('.tessen-image-error', { state: 'detached' });
+  expect(await page.$eval('#document-content img', (image) => image.clientHeight)).toBeGreaterThan(
+    10,
+  );
+});
+
 test('a reader who is led below late pictures arrives there', async () => {
   const pictures = '![A](a.svg)\n\n'.repeat(3);
   const { page, origin } = await openWorkbench({

@@ -9,24 +9,26 @@ import { refreshPictures } from './late-parts.js';
 /** When the files of pictures were changed, as far as the page has looked. */
 const knownTimes = new Map<string, number>();
 
-function filesInSight(): Set<string> {
+/** The files of the pictures in sight, each with whether it could be shown. */
+function filesInSight(): Map<string, boolean> {
   const { top, bottom } = previewPane.getBoundingClientRect();
-  const files = new Set<string>();
+  const files = new Map<string, boolean>();
   for (const picture of previewPane.querySelectorAll<HTMLImageElement>('img[src^="/raw?"]')) {
-    const place = picture.getBoundingClientRect();
+    // One whose file is missing takes no room itself.
+    const place = (picture.parentElement ?? picture).getBoundingClientRect();
     const isInSight = place.width > 0 && place.bottom > top && place.top < bottom;
     const file = isInSight && readFileAddress(picture.src)?.file;
-    if (file) files.add(file);
+    if (file) files.set(file, !picture.complete || picture.naturalWidth > 0);
   }
   return files;
 }
 
-async function hasChanged(file: string): Promise<boolean> {
+async function hasChanged([file, isShown]: readonly [string, boolean]): Promise<boolean> {
   const answer = await requestJson<DocumentStatus>(apiUrl('/api/document-status', { file }));
   const time = answer.ok ? answer.data.mtimeMs : 0;
-  const known = knownTimes.get(file);
+  const known = knownTimes.get(file) ?? (isShown ? time : 0);
   knownTimes.set(file, time);
-  return known !== undefined && known !== time;
+  return known !== time;
 }
 
 /** Looks at the files of the pictures in sight, and shows all pictures anew when one has changed. */

@@ -247,6 +247,18 @@ test('moves the previews of an item along, and keeps Tab in the text of a compon
   expect(editor.getValue()).toBe('<Chart>\n12\n</Chart>\n');
 });
 
+test.each(['source', 'live'])('in %s mode a press before a line leads to it', async (mode) => {
+  const { editor, view } = await openEditor('first\n\n- second', { mode });
+  editor.focus();
+  const { left } = view.contentDOM.getBoundingClientRect();
+  const { top } = view.coordsAtPos(9) ?? { top: 0 };
+  const pane = view.scrollDOM.getBoundingClientRect();
+  const position = { x: left - 4 - pane.left, y: top + 4 - pane.top };
+  await userEvent.click(view.scrollDOM, { position });
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe(mode === 'live' ? 'first\n\n- xsecond' : 'first\n\nx- second');
+});
+
 test('text after a list is none of its items', async () => {
   const { editor, view } = await openEditor('- a');
   editor.focus();

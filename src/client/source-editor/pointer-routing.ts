@@ -37,6 +37,18 @@ function takePress(event: Event): void {
   event.stopPropagation();
 }
 
+/** Brings a press before the text, where the editor takes none, to the line beside it. */
+function pressLineBeside(event: MouseEvent, view: EditorView, clientX: number): void {
+  const { button, buttons, detail, shiftKey, ctrlKey, altKey, metaKey, clientY } = event;
+  const beside = view.dom.ownerDocument.elementFromPoint(clientX, clientY);
+  const target = closestElement(beside, '.cm-live-block-preview') ?? view.contentDOM;
+  const keys = { shiftKey, ctrlKey, altKey, metaKey };
+  const place = { button, buttons, detail, clientX, clientY };
+  target.dispatchEvent(
+    new MouseEvent(event.type, { ...keys, ...place, bubbles: true, cancelable: true }),
+  );
+}
+
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
   const lineNumber = lineNumberFromGutterEvent(event, view);
   if (lineNumber !== null) {
@@ -45,7 +57,15 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
     return;
   }
   // A press beside the text would take the focus away from it.
-  if (event.target === view.scrollDOM) event.preventDefault();
+  if (event.target === view.scrollDOM) {
+    event.preventDefault();
+    const textStart = view.contentDOM.getBoundingClientRect().left + 1;
+    // Further right there is only the scroll bar.
+    if (event.clientX < textStart) {
+      pressLineBeside(event, view, textStart);
+      return;
+    }
+  }
   if (options.getMode() !== 'live') return;
   const isTaken = takeLivePress(event, view, options);
   giveKeys(view, isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null);

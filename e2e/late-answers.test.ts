@@ -53,6 +53,17 @@ test('letters go where they are typed, whatever arrives meanwhile', async () => 
   await page.keyboard.press('Control+Tab');
   await expect.poll(activeTab).toBe('plan.md');
   releaseNext();
+
+  await page.focus('[data-tree-path="log.md"]');
+  await page.keyboard.press('F2');
+  await page.fill('#app-dialog-input', 'journal.md');
+  const releaseTree = await holdNextAnswer(page, '**/api/tree?*');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[data-document-tab-path="journal.md"]');
+  await search.press('p');
+  releaseTree();
+  await page.waitForSelector('#copy-toast:has-text("journal.md")');
+  expect(await isTypedInSearch()).toBe(true);
 });
 
 test('an answer that a later one has overtaken takes nothing out of the tree', async () => {
@@ -120,4 +131,22 @@ test('only a file that has gone loses its tab', async () => {
   await tabs.nth(1).click();
   await page.waitForSelector(`${title}:text-is("Notes")`);
   await expect.poll(() => tabs.allTextContents()).toEqual(['README.md']);
+});
+
+test('nobody has to choose between versions of a text that they have left', async () => {
+  const { page, write } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
+  await page.click('#mode-source');
+  await page.locator('.cm-content').press('x');
+  await write('README.md', '# Theirs\n');
+  await page.waitForSelector('#unsaved-text-compare');
+  const release = await holdNextAnswer(page, '**/api/document?*README.md*');
+  const answered = page.waitForEvent('requestfinished', (request) => request.method() === 'GET');
+  await page.click('#unsaved-text-compare');
+  await page.click('.document-tab-close');
+  await page.click('#app-dialog-confirm:text("Leave without saving")');
+  await page.waitForSelector('#document-empty-state');
+  release();
+  await answered;
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await page.isVisible('#app-dialog')).toBe(false);
 });

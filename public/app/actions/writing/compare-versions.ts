@@ -58,6 +58,8 @@ export async function compareVersions(): Promise<void> {
   const { source = '', sourceHash } = answer.data;
   const fileText = withLineFeeds(source);
   const isExpected = await untilNobodyIsDisturbed(askedAt);
+  // They may have left the text meanwhile, or it fits by now.
+  if (state.unsavedText?.path !== unsavedText.path) return;
   const choice = await askForVersion(fileText, unsavedText.text, isExpected);
   const { unsavedText: latest } = state;
   if (choice === null || latest?.path !== unsavedText.path) return;

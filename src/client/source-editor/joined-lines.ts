@@ -24,7 +24,7 @@ export function columnBehind(
 ): number {
   const around = containers.findLast(isItem);
   const { from } = markOf(item);
-  if (!around) return Math.max(columnOf(state, from), column);
+  if (!around) return columnOf(state, from);
   const nesting = columnOf(state, markOf(around).from) - columnOf(state, from);
   return Math.max(textColumnOf(state, around), column + nesting);
 }

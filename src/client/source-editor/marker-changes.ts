@@ -19,6 +19,7 @@ import {
   isItem,
   type Marker,
   type Place,
+  UNDERLINE,
   whatStandsAt,
   withBlanks,
   wordsEndAt,
@@ -56,6 +57,11 @@ function hasText({ doc }: EditorState, line: number): boolean {
   return line >= 1 && line <= doc.lines && /[^\s>]/.test(doc.line(line).text);
 }
 
+/** Whether a line would make a heading of a text right above it. */
+function isUnderline({ doc }: EditorState, line: number): boolean {
+  return line <= doc.lines && UNDERLINE.test(doc.line(line).text);
+}
+
 /**
  * Takes the innermost marker of a line away. A text right below an item or a quote would belong to it,
  * though it stands at the margin, so empty lines keep them apart.
@@ -70,7 +76,9 @@ export function withoutMarker(state: EditorState, place: MarkedPlace): Transacti
   const isFirstOfLine = !markers.slice(0, -1).some((outer) => isItem(outer.block));
   const isBelow = isFirstOfLine && (isNested || isHeading(block) || whole.from < line.from);
   const above = isBelow && hasText(state, line.number - 1) ? `${margin.trimEnd()}\n` : '';
-  const isAbove = (isHeading(block) || whole.to > last.to) && hasText(state, last.number + 1);
+  const below = last.number + 1;
+  const isAbove =
+    (isHeading(block) || whole.to > last.to || isUnderline(state, below)) && hasText(state, below);
   return {
     changes: [
       { from: line.from, insert: above },

@@ -46,12 +46,13 @@ export const enterAtMarker: StateCommand = overSelection((target) => {
   const { state, dispatch } = target;
   const { head } = state.selection.main;
   const marked = markedPlace(state);
-  if (marked && head < marked.wordsFrom) return false;
+  // Only at its start a line moves down as it is.
+  if (marked && head === marked.line.from) return false;
   if (marked?.isEmpty && marked.isNested) return moveOut(target);
   if (marked?.isEmpty && isHeading(marked.marker.block)) return false;
   const atWords = marked?.isEmpty ? withoutMarker : lineAbove;
   const change =
-    marked?.wordsFrom === head
+    marked && head <= marked.wordsFrom
       ? atWords(state, marked)
       : (itemBelow(state, head) ?? lineBelow(state, head));
   if (change) dispatch(state.update(change, { userEvent: 'input' }));
@@ -65,7 +66,7 @@ export const lineWithin: StateCommand = (target) => {
   const { main } = state.selection;
   const { markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
   const isInHeading = markers.some(({ block }) => isHeading(block));
-  if (isLiteral || isInHeading) return enterAtMarker(target);
+  if (isLiteral || isInHeading || main.from < wordsFrom) return enterAtMarker(target);
   const { from, to } = withBlanks(state, main);
   const isBehindWords = from > wordsFrom;
   const insert = `${isBehindWords ? '  ' : ''}\n${marginAt(state, main.from)}`;

@@ -34,6 +34,7 @@ test.each([
 
   // Lines of code stay between their fences, and nothing comes before the frontmatter.
   ['```\na\nb|\n```', '```\nb|\na\n```'],
+  ['```\na\nb|', '```\nb|\na'],
   ['a\n\n```\nb|\n```', 'a\n\n```\nb|\n```'],
   ['a\n\n```|\nb\n```', '```|\nb\n```\n\na'],
   ['---\na:\n  - b\nc: d|\n---', '---\nc: d|\na:\n  - b\n---'],

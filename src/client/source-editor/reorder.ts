@@ -13,6 +13,8 @@ import { isQuote } from './text-structure.js';
 const contains = (outer: SourceLineRange, inner: SourceLineRange): boolean =>
   outer.start <= inner.start && inner.end <= outer.end;
 
+const CLOSING_FENCE = /^[\s>]*(?:-{3}|`{3,}|~{3,})\s*$/;
+
 /** Lines of which single ones, or fields of several, can change places. */
 interface Data extends SourceLineRange {
   readonly hasFields: boolean;
@@ -32,7 +34,9 @@ function dataAround(state: EditorState, line: number): Data | null {
   const block = around.find(({ name }) => name === 'FencedCode' || name === 'Frontmatter');
   if (!block) return null;
   const { start, end } = linesOf(state, block);
-  return { start: start + 1, end: end - 1, hasFields: block.name === 'Frontmatter' };
+  const isClosed = CLOSING_FENCE.test(state.doc.line(end).text);
+  const last = isClosed ? end - 1 : end;
+  return { start: start + 1, end: last, hasFields: block.name === 'Frontmatter' };
 }
 
 /** A line of data, or a field with the lines of its value. */

@@ -11,7 +11,7 @@ import {
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
-import { whatStandsAt } from './text-structure.js';
+import { UNDERLINE, whatStandsAt } from './text-structure.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {
@@ -24,9 +24,6 @@ const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
 
 /** What a word in the same line would break. */
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
-
-/** Makes a heading of the text above; with a blank behind it, a lone "-" begins an item. */
-const UNDERLINE = /^\s*(?:=+\s*|--+\s*|-)$/;
 
 const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,

@@ -8,6 +8,9 @@ const PARSE_MS = 100;
 
 const LITERAL = new Set(['FencedCode', 'CodeBlock', 'Frontmatter', 'Tag']);
 
+/** Makes a heading of the text above; with a blank behind it, a lone "-" begins an item. */
+export const UNDERLINE = /^[\s>]*(?:=+\s*|--+\s*|-)$/;
+
 /** What opens a line and is none of its words. */
 export interface Marker extends TextRange {
   /** The quote, item or heading that it marks, with all that belongs to it. */

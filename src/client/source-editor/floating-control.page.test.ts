@@ -13,7 +13,8 @@ test('a control stands at its anchor, inside the viewport, for as long as that i
   for (const [x, y, placement, left, top] of [
     [200, 200, 'table-top', 150, 166],
     [200, 200, 'edge', 150, 190],
-    [20, 30, 'table-top', 8, 8],
+    [20, 30, 'table-top', 8, 344],
+    [20, 10, 'edge', 8, 8],
     [innerWidth, innerHeight - 5, 'edge', innerWidth - 108, innerHeight - 28],
   ] as const) {
     positionFloatingControl(control, new DOMRect(x - 50, y, 100, 300), { placement, offset: 14 });

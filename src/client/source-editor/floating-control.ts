@@ -2,7 +2,7 @@
 export const FLOATING_MARGIN = 8;
 
 interface FloatingControlOptions {
-  /** Above the anchor's box, or centred on its top edge. */
+  /** Above the anchor's box, or below where only there is room, or centred on its top edge. */
   readonly placement: 'table-top' | 'edge';
   /** The gap to an anchor below. */
   readonly offset?: number;
@@ -38,7 +38,12 @@ export function positionFloatingControl(
     anchor.top >= frame.bottom;
   const { width, height } = control.getBoundingClientRect();
   const left = anchor.left + (anchor.width - width) / 2;
-  const top = placement === 'edge' ? anchor.top - height / 2 : anchor.top - height - offset;
+  const above = anchor.top - height - offset;
+  const below = anchor.bottom + offset;
+  // Over the first row it would cover what is written there, and take the second half of a double press.
+  const isBelow =
+    above < frame.top + FLOATING_MARGIN && below + height <= frame.bottom - FLOATING_MARGIN;
+  const top = placement === 'edge' ? anchor.top - height / 2 : isBelow ? below : above;
   control.style.left = `${between(frame.left, frame.right, left, width)}px`;
   control.style.top = `${between(frame.top, frame.bottom, top, height)}px`;
 }

@@ -51,7 +51,12 @@ function linesFor({ text, from, to }: Edited, key: string, words: readonly Line[
   const isJoining = /Backspace|Delete/.test(key);
   // What is written beside the first fence of the frontmatter comes to stand behind the last one.
   const frontMatter = linesOf(splitFrontMatter(text)[0]).length - 1;
-  if (frontMatter > 0 && (to === 0 || from === 3) && !isJoining && key !== 'Control+x') {
+  if (
+    frontMatter > 0 &&
+    (to === 0 || (from === 3 && to === 3)) &&
+    !isJoining &&
+    key !== 'Control+x'
+  ) {
     return { first: frontMatter, last: frontMatter - 1 };
   }
 

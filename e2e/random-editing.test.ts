@@ -1,15 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { minimalDocumentChange } from '../src/client/source-editor/editing-aids.js';
+import { editAtRandom } from './edit-at-random.js';
 import { openEditorPage } from './editor-page.js';
-import { type Edited, harmDone } from './kept-blocks.js';
-import { randomFrom, randomStep, type Step } from './random-steps.js';
 
 /** By hand: `SEED=1000 SEEDS=200 npx vitest run e2e/random-editing`. */
 const FIRST_SEED = Number(process.env['SEED'] ?? 1);
 const SEEDS = Number(process.env['SEEDS'] ?? 9);
-const STEPS = 30;
 
 const TABLE = '| Name | Value |\n| --- | ---: |\n| **first** | `a|b` |\n| second | 2 |';
 
@@ -90,126 +86,6 @@ const DOCUMENTS = [
   await readFile('docs/architecture.md', 'utf8'),
 ];
 
-interface Place extends Edited {
-  /** Blocks that only their previews show. */
-  readonly hidden: readonly string[];
-  readonly isInPreview: boolean;
-  readonly isInSight: boolean;
-}
-
-/** What the editor shows as being edited: selected cells or a component, else the cursor's place. */
-async function placeOfEditing(page: Page): Promise<Place> {
-  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
-  return page.evaluate(() => {
-    const { view } = window;
-    const { doc, selection } = view.state;
-    const { from, to, head } = selection.main;
-    const previews = Array.from(
-      document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
-      (preview) => ({
-        from: doc.line(Number(preview.dataset['liveBlockStart'])).from,
-        to: doc.line(Number(preview.dataset['liveBlockEnd'])).to,
-        isTable: preview.matches('.cm-live-block-preview-table'),
-        isSelected: preview.matches('.is-selected, :has(.cm-live-table .is-selected, .is-editing)'),
-      }),
-    );
-    const selected = previews.find(({ isSelected }) => isSelected);
-    const hidden = previews.filter(
-      (preview) =>
-        preview !== selected &&
-        // One that was just pressed turns into text.
-        (preview.to < from || preview.from > to || (preview.isTable && from === to)),
-    );
-    const cursor = view.coordsAtPos(head);
-    const { top, bottom } = view.scrollDOM.getBoundingClientRect();
-    return {
-      text: doc.toString(),
-      from: selected?.from ?? from,
-      to: selected?.to ?? to,
-      hidden: hidden.map((preview) => doc.sliceString(preview.from, preview.to)),
-      isInPreview: selected !== undefined,
-      isInSight:
-        selected !== undefined || (cursor !== null && cursor.bottom > top && cursor.top < bottom),
-    };
-  });
-}
-
-/** What is wrong after a step; null when it did only what it was meant for. */
-function faultOf(step: Step, before: Place, { text }: Place): string | null {
-  if (step.isAnywhere || text === before.text) return null;
-  const lost = before.hidden.find((block) => !`\n${text}\n`.includes(`\n${block}\n`));
-  // In a cell keys move and join nothing.
-  const key = before.isInPreview ? '' : step.name;
-  return lost ? `changed out of sight: ${lost}` : harmDone(before, key, text);
-}
-
-/** The editor may scroll once more when it has measured what came into view. */
-async function comesIntoSight(page: Page): Promise<boolean> {
-  for (let frames = 0; frames < 100; frames += 1) {
-    if ((await placeOfEditing(page)).isInSight) return true;
-  }
-  return false;
-}
-
-/** What is wrong when all is undone and done again. */
-async function faultOfUndo(page: Page, first: string): Promise<string | null> {
-  const undone = await page.evaluate(() => {
-    const { editor, view, undo, redo } = window;
-    editor.clearLiveContextSelection();
-    // Steps that were undone at the end come back with the others.
-    while (redo(view));
-    const last = editor.getValue();
-    while (undo(view));
-    const text = editor.getValue();
-    while (editor.getValue() !== last && redo(view));
-    return { text, isRedone: editor.getValue() === last };
-  });
-  if (undone.text !== first) return `undo leaves ${undone.text}`;
-  return undone.isRedone ? null : 'redo leaves another text';
-}
-
-/** What a step has changed, with some of the text around it and "^" at both ends of its place. */
-function changeOf(before: Edited, after: Edited): string {
-  const { from, to, insert } = minimalDocumentChange(before.text, after.text);
-  const around = ({ text, ...edited }: Edited, end: number) =>
-    [text.slice(0, edited.from), text.slice(edited.from, edited.to), text.slice(edited.to)]
-      .join('^')
-      .slice(Math.max(0, from - 150), end + 150);
-  return `${around(before, to)}\n--- became\n${around(after, from + insert.length)}`;
-}
-
-async function editAtRandom(page: Page, seed: number): Promise<string | null> {
-  const random = randomFrom(seed);
-  await page.evaluate(
-    (text) => {
-      window.editor.setMode('source');
-      window.editor.setValue('');
-      window.editor.setValue(text);
-      window.editor.setMode('live');
-      window.view.scrollDOM.scrollTop = 0;
-      window.editor.focus();
-    },
-    DOCUMENTS[seed % DOCUMENTS.length] ?? '',
-  );
-
-  let place = await placeOfEditing(page);
-  const first = place.text;
-  const names: string[] = [];
-  for (let count = 0; count < STEPS; count += 1) {
-    const step = randomStep(random);
-    names.push(step.name);
-    await step.run(page);
-    const next = await placeOfEditing(page);
-    const isLost = step.isTyped && next.text !== place.text && !(await comesIntoSight(page));
-    const fault = isLost ? 'edit not in sight' : faultOf(step, place, next);
-    if (fault) {
-      return `${names.join(', ')}: ${fault}\n---\n${changeOf(place, next)}\n---`;
-    }
-    place = next;
-  }
-  return faultOfUndo(page, first);
-}
-
 test(
   'random editing changes only what it is meant for, and can be undone',
   async () => {
@@ -217,7 +93,7 @@ test(
     onTestFinished(() => browser.close());
     const faults: string[] = [];
     for (let seed = FIRST_SEED; seed < FIRST_SEED + SEEDS; seed += 1) {
-      const fault = await editAtRandom(page, seed);
+      const fault = await editAtRandom(page, DOCUMENTS[seed % DOCUMENTS.length] ?? '', seed);
       if (fault) faults.push(`seed ${seed}: ${fault}`);
       expect(errors, `seed ${seed}`).toEqual([]);
     }

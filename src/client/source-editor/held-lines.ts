@@ -2,7 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../types/source-lines.js';
 import { isBlankLine, linesOf } from './line-moves.js';
-import { itemsFrom } from './list-items.js';
+import { itemsFrom, markOf } from './list-items.js';
 import { isItem, type Place, whatStandsAt } from './text-structure.js';
 
 /** What stands on a line, counted from 1. */
@@ -23,7 +23,15 @@ export function heldLines(state: EditorState): SourceLineRange | null {
 export function heldItems(state: EditorState): readonly SyntaxNode[] {
   const held = heldLines(state);
   if (!held) return [];
-  const itemsOn = (line: number) => placeOn(state, line).containers.filter(isItem).reverse();
+  const lineOf = (item: SyntaxNode) => state.doc.lineAt(markOf(item).from).number;
+  // Of several that begin in one line, only the outer one can move.
+  const itemsOn = (line: number) =>
+    placeOn(state, line)
+      .containers.filter(isItem)
+      .filter(
+        (item, index, items) => items.findIndex((each) => lineOf(each) === lineOf(item)) === index,
+      )
+      .reverse();
   const last = itemsOn(held.end);
   for (const first of itemsOn(held.start)) {
     const other = last.find(({ parent }) => parent?.from === first.parent?.from);

@@ -24,6 +24,7 @@ test.each([
   // Where words are joined, what belonged to the last ones does so to the first.
   ['1. a|\n2. b\n3. |c\n    - d\n4. e', '1. ac\n    - d\n2. e'],
   ['- a|\n- b\n  - |c\n    - d\n  - e', '- ac\n  - d\n- e'],
+  ['a|\n- b\n    - |c\n        - d\n    - e', 'ac\n- d\n- e'],
 ])('without its line %j is %j', (text, result) => {
   const state = stateOf(text, belongingsStay);
   const { from, to, empty } = state.selection.main;

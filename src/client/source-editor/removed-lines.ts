@@ -106,6 +106,8 @@ function outdented(items: readonly SyntaxNode[], gone: TextRange, isWhole: boole
       end: done.mapPos(item.to, 1),
     }));
     const outer = left[0]?.block;
+    const above = whatStandsAt(now, gone.from);
+    const isInItem = above.containers.some(isItem);
     const changes: TextReplacement[] = [];
     let start = isWhole ? done.mapPos(gone.to) : now.doc.lineAt(done.mapPos(gone.to)).to;
     for (const { block, end } of left.toReversed()) {
@@ -116,9 +118,9 @@ function outdented(items: readonly SyntaxNode[], gone: TextRange, isWhole: boole
       const [first] = lines(0);
       if (outer && block && first) {
         const column = columnOf(now, first.to);
-        const isJoined = !isWhole && end === left.at(-1)?.end;
+        const isJoined = !isWhole && isInItem && end === left.at(-1)?.end;
         const target = isJoined
-          ? columnBehind(now, whatStandsAt(now, gone.from), block, column)
+          ? columnBehind(now, above, block, column)
           : columnOf(now, markOf(outer).from);
         changes.push(...lines(target - column));
       }

@@ -12,6 +12,7 @@ test.each([
   ['9. a\n   - b\n10. c|', '9. c|\n10. a\n    - b'],
   ['- a\n- |b\n- c|', '- |b\n- c|\n- a'],
   ['> - a\n> - b|', '> - b|\n> - a'],
+  ['- a\n- - b|', '- - b|\n- a'],
 
   // Nested ones pass the item around them and become of its kind.
   ['1. a\n   - b|\n   - c\n2. d', '1. b|\n2. a\n   - c\n3. d'],

@@ -1,0 +1,124 @@
+import type { Page } from 'playwright';
+import { minimalDocumentChange } from '../src/client/source-editor/editing-aids.js';
+import { type Edited, harmDone } from './kept-blocks.js';
+import { randomFrom, randomStep, type Step } from './random-steps.js';
+
+const STEPS = 30;
+
+interface Place extends Edited {
+  /** Blocks that only their previews show. */
+  readonly hidden: readonly string[];
+  readonly isInPreview: boolean;
+  readonly isInSight: boolean;
+}
+
+/** What the editor shows as being edited: selected cells or a component, else the cursor's place. */
+async function placeOfEditing(page: Page): Promise<Place> {
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(resolve)));
+  return page.evaluate(() => {
+    const { view } = window;
+    const { doc, selection } = view.state;
+    const { from, to, head } = selection.main;
+    const previews = Array.from(
+      document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
+      (preview) => ({
+        from: doc.line(Number(preview.dataset['liveBlockStart'])).from,
+        to: doc.line(Number(preview.dataset['liveBlockEnd'])).to,
+        isTable: preview.matches('.cm-live-block-preview-table'),
+        isSelected: preview.matches('.is-selected, :has(.cm-live-table .is-selected, .is-editing)'),
+      }),
+    );
+    const selected = previews.find(({ isSelected }) => isSelected);
+    const hidden = previews.filter(
+      (preview) =>
+        preview !== selected &&
+        // One that was just pressed turns into text.
+        (preview.to < from || preview.from > to || (preview.isTable && from === to)),
+    );
+    const cursor = view.coordsAtPos(head);
+    const { top, bottom } = view.scrollDOM.getBoundingClientRect();
+    return {
+      text: doc.toString(),
+      from: selected?.from ?? from,
+      to: selected?.to ?? to,
+      hidden: hidden.map((preview) => doc.sliceString(preview.from, preview.to)),
+      isInPreview: selected !== undefined,
+      isInSight:
+        selected !== undefined || (cursor !== null && cursor.bottom > top && cursor.top < bottom),
+    };
+  });
+}
+
+/** What is wrong after a step; null when it did only what it was meant for. */
+function faultOf(step: Step, before: Place, { text }: Place): string | null {
+  if (step.isAnywhere || text === before.text) return null;
+  const lost = before.hidden.find((block) => !`\n${text}\n`.includes(`\n${block}\n`));
+  // In a cell keys move and join nothing.
+  const key = before.isInPreview ? '' : step.name;
+  return lost ? `changed out of sight: ${lost}` : harmDone(before, key, text);
+}
+
+/** The editor may scroll once more when it has measured what came into view. */
+async function comesIntoSight(page: Page): Promise<boolean> {
+  for (let frames = 0; frames < 100; frames += 1) {
+    if ((await placeOfEditing(page)).isInSight) return true;
+  }
+  return false;
+}
+
+/** What is wrong when all is undone and done again. */
+async function faultOfUndo(page: Page, first: string): Promise<string | null> {
+  const undone = await page.evaluate(() => {
+    const { editor, view, undo, redo } = window;
+    editor.clearLiveContextSelection();
+    // Steps that were undone at the end come back with the others.
+    while (redo(view));
+    const last = editor.getValue();
+    while (undo(view));
+    const text = editor.getValue();
+    while (editor.getValue() !== last && redo(view));
+    return { text, isRedone: editor.getValue() === last };
+  });
+  if (undone.text !== first) return `undo leaves ${undone.text}`;
+  return undone.isRedone ? null : 'redo leaves another text';
+}
+
+/** What a step has changed, with some of the text around it and "^" at both ends of its place. */
+function changeOf(before: Edited, after: Edited): string {
+  const { from, to, insert } = minimalDocumentChange(before.text, after.text);
+  const around = ({ text, ...edited }: Edited, end: number) =>
+    [text.slice(0, edited.from), text.slice(edited.from, edited.to), text.slice(edited.to)]
+      .join('^')
+      .slice(Math.max(0, from - 150), end + 150);
+  return `${around(before, to)}\n--- became\n${around(after, from + insert.length)}`;
+}
+
+/** Edits a text with some random steps, and says what went wrong first. */
+export async function editAtRandom(page: Page, doc: string, seed: number): Promise<string | null> {
+  const random = randomFrom(seed);
+  await page.evaluate((text) => {
+    window.editor.setMode('source');
+    window.editor.setValue('');
+    window.editor.setValue(text);
+    window.editor.setMode('live');
+    window.view.scrollDOM.scrollTop = 0;
+    window.editor.focus();
+  }, doc);
+
+  let place = await placeOfEditing(page);
+  const first = place.text;
+  const names: string[] = [];
+  for (let count = 0; count < STEPS; count += 1) {
+    const step = randomStep(random);
+    names.push(step.name);
+    await step.run(page);
+    const next = await placeOfEditing(page);
+    const isLost = step.isTyped && next.text !== place.text && !(await comesIntoSight(page));
+    const fault = isLost ? 'edit not in sight' : faultOf(step, place, next);
+    if (fault) {
+      return `${names.join(', ')}: ${fault}\n---\n${changeOf(place, next)}\n---`;
+    }
+    place = next;
+  }
+  return faultOfUndo(page, first);
+}

@@ -21,3 +21,17 @@ test('a key right after a press goes to the line that was pressed', async () => 
   await userEvent.keyboard('!');
   expect(editor.getValue()).toBe('a\n\n![](a.png)!\n\nb');
 });
+
+test('a pressed line stays where it is when the block above shows its preview again', async () => {
+  const text = `\`\`\`mermaid\nflowchart LR\n\`\`\`\n\npressed\n${'\nbelow\n'.repeat(40)}`;
+  const { editor, view } = await openEditor(text);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 12 } });
+  const line = [...view.contentDOM.children].find(({ textContent }) => textContent === 'pressed');
+  if (!line) throw new Error('The line is not shown.');
+  const { top } = line.getBoundingClientRect();
+  await userEvent.click(line);
+  await expect.poll(() => view.contentDOM.querySelector('.cm-live-block-preview')).not.toBeNull();
+  expect(Math.abs(line.getBoundingClientRect().top - top)).toBeLessThan(2);
+  expect(view.scrollDOM.scrollTop).toBeGreaterThan(20);
+});

@@ -26,8 +26,13 @@ const endOfPress = ViewPlugin.define((view: EditorView) => {
   const { ownerDocument } = view.dom;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const endPress = () => {
-    if (view.state.field(editedSelection, false)?.eq(view.state.selection) !== false) return;
+    const { selection } = view.state;
+    if (view.state.field(editedSelection, false)?.eq(selection) !== false) return;
+    const before = view.coordsAtPos(selection.main.head);
     view.dispatch({ effects: pressEndedEffect.of(null) });
+    const after = view.coordsAtPos(selection.main.head);
+    // A block above that was edited until now shows its preview again, which may be higher.
+    if (before && after) view.scrollDOM.scrollTop += after.top - before.top;
   };
   ownerDocument.addEventListener('mousedown', () => clearTimeout(timer), options);
   ownerDocument.addEventListener(

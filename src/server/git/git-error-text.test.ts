@@ -31,6 +31,10 @@ test('a writer reads first where their text is, and what to do next', () => {
   const failures = [
     [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
     [
+      failedAt('push', failedCommand('! [rejected] f00d -> main (fetch first)')),
+      /at the same moment. .* Publish again/,
+    ],
+    [
       failedAt('push', failedCommand('! [remote rejected] main (protected)')),
       /may publish to this/,
     ],

@@ -36,6 +36,9 @@ export function lockInTheWay(error: unknown): string {
   return /'([^'\n]+\.lock)': File exists/.exec(said)?.[1] ?? '';
 }
 
+/** What Git says when the remote branch has moved since this one was compared with it. */
+const OVERTAKEN = /\((?:fetch first|non-fast-forward)\)|is at \w+ but expected/;
+
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
@@ -44,6 +47,8 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
     const { help, files } = conflictOf(error);
     return translate(help, { files });
   }
+  if (step === 'push' && OVERTAKEN.test(textProperty(error, 'stderr')))
+    return translate('help.overtaken');
   if (lockInTheWay(error)) return translate('help.locked');
   const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
   return meaning ? translate(meaning) : '';

@@ -35,6 +35,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'You and somebody else gave {files} different names. Both versions are safe: yours on this computer, theirs at the remote. Give yours its earlier name again, then choose “Sync and publish”.',
     '你和其他人给 {files} 起了不同的名字。两个版本都完好：你的在本机，对方的在远端。请把你的文件改回原来的名字，然后点击“同步并发布”。',
   ],
+  'help.overtaken': [
+    'Somebody else published at the same moment. Your changes are saved on this computer, but not published yet. Publish again.',
+    '恰好有人同时发布了修改。你的修改已保存在本机，但尚未发布。请再次发布。',
+  ],
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
     '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',

@@ -7,6 +7,7 @@ import type { SourceEditor, SourceEditorOptions } from '../../types/source-edito
 import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './change-decorations.js';
 import { copyItems } from './copy-items.js';
+import { draggedWordsStandApart } from './dragged-words.js';
 import { minimalDocumentChange } from './editing-aids.js';
 import { watchFocus } from './editor-focus.js';
 import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
@@ -151,6 +152,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           typedMarkersReplace,
           copiedItemsAreWhole,
           pastesFit,
+          draggedWordsStandApart,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

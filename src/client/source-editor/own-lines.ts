@@ -9,6 +9,7 @@ import {
 import { EditorView } from '@codemirror/view';
 import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
+import { isAnswer } from './late-insertion.js';
 import { previewsAt } from './live-previews.js';
 import { type Room, roomBesideBlock, roomForLines, roomForText } from './room.js';
 
@@ -81,7 +82,9 @@ function roomForInsertion(transaction: Transaction, place: number, text: string)
   const beside = isTyped && way === 'wrote' ? null : roomBesideBlock(state, place, text);
   if (beside || text.trim() === '' || (!isTyped && !isPasted)) return beside;
   const ofText = roomForText(state, place, text, { isOwn: way === 'went' });
-  return ofText ?? (isPasted ? roomForLines(state, place, text) : null);
+  // An answer has its lines already.
+  const isOwnText = isPasted && !transaction.annotation(isAnswer);
+  return ofText ?? (isOwnText ? roomForLines(state, place, text) : null);
 }
 
 /** What comes without a key, as from the clipboard, gets lines of its own too. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor } from './testing/editor-page.js';
+import { type EditorPage, openEditor, showText } from './testing/editor-page.js';
 
 function paste({ view }: EditorPage, text: string, file?: File, html = ''): void {
   const clipboardData = new DataTransfer();
@@ -20,9 +20,17 @@ test('gives an image a paragraph of its own', async () => {
   paste(page, '', picture);
   await expect.poll(() => page.editor.getValue()).toBe('before\n\n<a.png>\n\n after');
   expect(page.view.hasFocus).toBe(true);
-  page.editor.setValue('');
+});
+
+test.each([
+  ['^', '<a.png>\n'],
+  ['> a^', '> a\n>\n> <a.png>\n> '],
+  ['- a^\n- b', '- a\n\n  <a.png>\n  \n- b'],
+])('an image pasted in %j leaves a line to write on: %j', async (text, result) => {
+  const page = await openEditor('', { onPasteImage: ({ name }) => `<${name}>` });
+  showText(page, text);
   paste(page, '', picture);
-  await expect.poll(() => page.editor.getValue()).toBe('<a.png>\n');
+  await expect.poll(() => page.editor.getValue()).toBe(result);
 });
 
 const ADDRESS = 'https://example.org/x?y';

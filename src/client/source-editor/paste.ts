@@ -6,7 +6,7 @@ import { splitDestinationSuffix } from '../../content/link-path.js';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import type { TextRange } from '../../types/source-lines.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
-import { blockInsertion } from './block-insertion.js';
+import { blockInsertion, marginAt } from './block-insertion.js';
 import { areKeysForText } from './key-owner.js';
 import { isProse } from './text-structure.js';
 
@@ -52,7 +52,11 @@ const withCursorBehind = (text: string): Insertion => ({ text, cursorOffset: tex
 /** An image is a paragraph of its own, with a line below to write on. */
 function insertedImage(state: EditorState, place: TextRange, tag: string): Insertion {
   const { text } = blockInsertion(state, place, withCursorBehind(tag));
-  return withCursorBehind(text.endsWith(tag) ? `${text}\n` : text);
+  const end = text.indexOf(tag) + tag.length;
+  const isTextBehind = text.includes('\n', end + 1);
+  return withCursorBehind(
+    isTextBehind ? text : `${text.slice(0, end)}\n${marginAt(state, place.from)}`,
+  );
 }
 
 /** Has the page store pasted images, and make links of pasted addresses. */

@@ -34,14 +34,14 @@ export async function openEditorPage(args: readonly string[] = []): Promise<Edit
   page.on('console', (message) => {
     if (message.type() === 'error') errors.push(message.text());
   });
-  await page.route(`${ORIGIN}/**`, async (route) => {
-    const isStyle = route.request().url().endsWith('.css');
-    await route.fulfill(
-      isStyle
-        ? { contentType: 'text/css', body: await readFile('dist/public/styles.css') }
-        : { contentType: 'text/html', body: MARKUP },
-    );
-  });
+  // Where a link in a text leads there is nothing, and the page stays.
+  await page.route(`${ORIGIN}/**`, (route) => route.fulfill({ status: 204 }));
+  await page.route(`${ORIGIN}/`, (route) =>
+    route.fulfill({ contentType: 'text/html', body: MARKUP }),
+  );
+  await page.route(`${ORIGIN}/styles.css`, async (route) =>
+    route.fulfill({ contentType: 'text/css', body: await readFile('dist/public/styles.css') }),
+  );
   await page.goto(ORIGIN);
   await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
   return { page, browser, errors };

@@ -155,7 +155,7 @@ const pictureFile = (width: number) =>
 
 const TOOLBAR_FILES = {
   'docs/frontmatter-rules.json': JSON.stringify(RULES),
-  'docs/guide.md': '# Guide\n\n## Setup\n',
+  'docs/guide.md': '# Guide\n\n## Setup\n\n| Next |\n| --- |\n| [plan](../plan.md) |\n',
   'a.svg': pictureFile(600),
   'plan.md': [
     '---\ntype: >\n  plan\nowner: ann\n---\n\n# Plan\n',
@@ -258,6 +258,15 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.click('.cm-live-link-text:has-text("guide")');
   await page.click('[data-link-action="open"]');
   await page.waitForFunction(() => window.location.search.includes('guide.md'));
+
+  // A link in a preview leads there, too, without loading the page anew.
+  const start = () => page.evaluate(() => performance.timeOrigin);
+  const before = await start();
+  await page.click('#mode-live');
+  await page.focus('.cm-live-block-preview a');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => window.location.search.includes('plan.md'));
+  expect(await start()).toBe(before);
 });
 
 test('a component makes its document an MDX document first', async () => {

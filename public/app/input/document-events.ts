@@ -16,8 +16,9 @@ import { isInSight, jumpTo, releasePlace } from '../document/place.js';
 import { firstElementInSight } from '../document/source-places.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
-function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTarget | null {
-  const link = target.closest<HTMLAnchorElement>('a[href]');
+function repositoryLinkFromClick(event: MouseEvent): DocumentTarget | null {
+  const { target } = event;
+  const link = target instanceof Element ? target.closest<HTMLAnchorElement>('a[href]') : null;
   if (!link || event.altKey || event.defaultPrevented) return null;
   if (link.target && link.target !== '_self') return null;
   const pageOrigin = window.location.origin;
@@ -25,6 +26,18 @@ function repositoryLinkFromClick(event: MouseEvent, target: Element): DocumentTa
   if (address?.origin !== pageOrigin || !['/', '/raw'].includes(address.pathname)) return null;
   const { repo, file, hash } = address;
   return file ? { path: file, repo: repo || state.currentRepo, hash } : null;
+}
+
+/** Opens the file that a link names in this page, also from a preview in the editor. */
+export function followRepositoryLink(event: MouseEvent): boolean {
+  const link = repositoryLinkFromClick(event);
+  if (!link) return false;
+  event.preventDefault();
+  const behavior = documentTabBehaviorFromModifiers(event);
+  // The link goes with its document; the keys go on scrolling the next one.
+  if (behavior !== 'background') focusActiveDocumentSurface();
+  void navigateDocumentLocation(link, { behavior });
+  return true;
 }
 
 function isWriting(target: EventTarget | null): boolean {
@@ -99,16 +112,7 @@ export function handleDocumentClick(event: MouseEvent): void {
     event.preventDefault();
     jumpTo(heading);
   }
-  const link = repositoryLinkFromClick(event, target);
-  if (link) {
-    event.preventDefault();
-    const behavior = documentTabBehaviorFromModifiers(event);
-    // The link goes with its document; the keys go on scrolling the next one.
-    if (behavior !== 'background') focusActiveDocumentSurface();
-    void navigateDocumentLocation(link, { behavior });
-    return;
-  }
-  if (isInteractive(target)) return;
+  if (followRepositoryLink(event) || isInteractive(target)) return;
   // Who marks text begins or ends near the numbers, too, and loses it when the editor gets the focus.
   const marksText = event.detail > 1 || document.getSelection()?.isCollapsed === false;
   if (!marksText) focusActiveDocumentSurface();

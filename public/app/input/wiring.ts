@@ -86,7 +86,12 @@ import {
   handleDesktopShortcutEvent,
   handleDesktopUpdateStatusEvent,
 } from './desktop-events.js';
-import { handleTab, handleDocumentClick, letReaderMoveOn } from './document-events.js';
+import {
+  followRepositoryLink,
+  handleDocumentClick,
+  handleTab,
+  letReaderMoveOn,
+} from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
 import {
@@ -205,6 +210,7 @@ export function wireEvents(): void {
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
   elements.sourceEditor.addEventListener('keydown', noteKey, { capture: true });
+  elements.sourceEditor.addEventListener('click', followRepositoryLink);
   for (const type of ['pointerdown', 'keydown']) {
     elements.sourceEditor.addEventListener(type, restWhileWriting, { capture: true });
   }

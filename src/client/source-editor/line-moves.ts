@@ -46,7 +46,9 @@ export function exchanged(held: SourceLineRange, passed: SourceLineRange): EditS
           { from: place, insert: gap + text },
         ];
     const start = isUp ? place : place - text.length;
-    const moved = (position: number) => Math.min(position - from + start, doc.length);
+    // Empty lines may be selected beside those that move.
+    const moved = (position: number) =>
+      Math.max(start, Math.min(position - from + start, doc.length));
     const { anchor, head } = selection.main;
     return { changes, selection: { anchor: moved(anchor), head: moved(head) } };
   };

@@ -32,6 +32,7 @@ test.each([
   ['a\n\n> b|', '> b|\n\na'],
   ['> a\n>\n> b|', '> b|\n>\n> a'],
   ['a\n|\nb', 'a\n|\nb'],
+  ['a\n|\nb|', '|b|\n\na'],
 
   // Lines of code stay between their fences, and nothing comes before the frontmatter.
   ['```\na\nb|\n```', '```\nb|\na\n```'],

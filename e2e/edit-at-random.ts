@@ -66,25 +66,31 @@ async function comesIntoSight(page: Page): Promise<boolean> {
   return false;
 }
 
-/** What is wrong when all is undone and done again. */
-async function faultOfUndo(page: Page, first: string): Promise<string | null> {
-  const undone = await page.evaluate(() => {
+/** A step that did more than it was meant for. */
+interface Fault {
+  readonly what: string;
+  readonly steps: readonly string[];
+  readonly before: Edited;
+  readonly after: Edited;
+}
+
+/** The text after all was undone, and after all was done again. */
+async function undoneAndRedone(page: Page): Promise<readonly string[]> {
+  return page.evaluate(() => {
     const { editor, view, undo, redo } = window;
     editor.clearLiveContextSelection();
     // Steps that were undone at the end come back with the others.
     while (redo(view));
     const last = editor.getValue();
     while (undo(view));
-    const text = editor.getValue();
+    const first = editor.getValue();
     while (editor.getValue() !== last && redo(view));
-    return { text, isRedone: editor.getValue() === last };
+    return [first, last, editor.getValue()];
   });
-  if (undone.text !== first) return `undo leaves ${undone.text}`;
-  return undone.isRedone ? null : 'redo leaves another text';
 }
 
 /** What a step has changed, with some of the text around it and "^" at both ends of its place. */
-function changeOf(before: Edited, after: Edited): string {
+export function changeOf({ before, after }: Fault): string {
   const { from, to, insert } = minimalDocumentChange(before.text, after.text);
   const around = ({ text, ...edited }: Edited, end: number) =>
     [text.slice(0, edited.from), text.slice(edited.from, edited.to), text.slice(edited.to)]
@@ -94,7 +100,7 @@ function changeOf(before: Edited, after: Edited): string {
 }
 
 /** Edits a text with some random steps, and says what went wrong first. */
-export async function editAtRandom(page: Page, doc: string, seed: number): Promise<string | null> {
+export async function editAtRandom(page: Page, doc: string, seed: number): Promise<Fault | null> {
   const random = randomFrom(seed);
   await page.evaluate((text) => {
     window.editor.setMode('source');
@@ -104,21 +110,25 @@ export async function editAtRandom(page: Page, doc: string, seed: number): Promi
     window.view.scrollDOM.scrollTop = 0;
     window.editor.focus();
   }, doc);
+  // What is pasted later is of this text.
+  await page.keyboard.press('Control+c');
 
-  let place = await placeOfEditing(page);
-  const first = place.text;
-  const names: string[] = [];
+  const start = await placeOfEditing(page);
+  const steps: string[] = [];
+  let before = start;
   for (let count = 0; count < STEPS; count += 1) {
     const step = randomStep(random);
-    names.push(step.name);
+    steps.push(step.name);
     await step.run(page);
-    const next = await placeOfEditing(page);
-    const isLost = step.isTyped && next.text !== place.text && !(await comesIntoSight(page));
-    const fault = isLost ? 'edit not in sight' : faultOf(step, place, next);
-    if (fault) {
-      return `${names.join(', ')}: ${fault}\n---\n${changeOf(place, next)}\n---`;
-    }
-    place = next;
+    const after = await placeOfEditing(page);
+    const isLost = step.isTyped && after.text !== before.text && !(await comesIntoSight(page));
+    const what = isLost ? 'edit not in sight' : faultOf(step, before, after);
+    if (what) return { what, steps, before, after };
+    before = after;
   }
-  return faultOfUndo(page, first);
+
+  const [first = '', last, redone = ''] = await undoneAndRedone(page);
+  const asPlace = (text: string): Edited => ({ text, from: 0, to: 0 });
+  if (first !== start.text) return { what: 'undo', steps, before: start, after: asPlace(first) };
+  return redone === last ? null : { what: 'redo', steps, before, after: asPlace(redone) };
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { editAtRandom } from './edit-at-random.js';
+import { changeOf, editAtRandom } from './edit-at-random.js';
 import { openEditorPage } from './editor-page.js';
 
 /** By hand: `SEED=1000 SEEDS=200 npx vitest run e2e/random-editing`. */
@@ -94,7 +94,8 @@ test(
     const faults: string[] = [];
     for (let seed = FIRST_SEED; seed < FIRST_SEED + SEEDS; seed += 1) {
       const fault = await editAtRandom(page, DOCUMENTS[seed % DOCUMENTS.length] ?? '', seed);
-      if (fault) faults.push(`seed ${seed}: ${fault}`);
+      if (fault)
+        faults.push(`seed ${seed}, ${fault.steps.join()}: ${fault.what}\n${changeOf(fault)}`);
       expect(errors, `seed ${seed}`).toEqual([]);
     }
     expect(faults.join('\n\n')).toBe('');

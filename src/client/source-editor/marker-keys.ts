@@ -64,12 +64,14 @@ export const lineWithin: StateCommand = (target) => {
   const { state, dispatch } = target;
   if (!isAtOnePlace(state)) return false;
   const { main } = state.selection;
-  const { markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
+  const { line, markers, wordsFrom, isLiteral } = whatStandsAt(state, main.from);
   const isInHeading = markers.some(({ block }) => isHeading(block));
   if (isLiteral || isInHeading || main.from < wordsFrom) return enterAtMarker(target);
   const { from, to } = withBlanks(state, main);
   const isBehindWords = from > wordsFrom;
-  const insert = `${isBehindWords ? '  ' : ''}\n${marginAt(state, main.from)}`;
+  // An empty line within an item says itself how far in it stands.
+  const margin = line.text.trim() === '' ? line.text : marginAt(state, main.from);
+  const insert = `${isBehindWords ? '  ' : ''}\n${margin}`;
   const start = isBehindWords ? from : main.from;
   const change = {
     changes: { from: start, to, insert },

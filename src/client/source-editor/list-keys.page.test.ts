@@ -53,6 +53,7 @@ test.each([
 test.each([
   ['- a|', '{Enter}{Tab}b{Enter}{Tab}c', '- a\n  - b\n    - c|'],
   ['1. a|', '{Enter}{Tab}- b{Enter}c', '1. a\n   - b\n   - c|'],
+  ['- a\n  > b|\n- c', '{Enter}d', '- a\n  > b\n  > d|\n- c'],
   ['> 1. a|', '{Enter}b{Enter}{Tab}c{Enter}{Enter}d', '> 1. a\n> 2. b\n>    1. c\n> 3. d|'],
 ])('writing on in %j with %s leads to %j', async (text, keys, result) => {
   expect(textOf((await press(text, keys)).view.state)).toBe(result);

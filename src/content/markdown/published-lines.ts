@@ -12,7 +12,7 @@ interface PublishedLines {
 }
 
 function isGap(line: string, blocks: string): boolean {
-  return (blocks.startsWith('blockquote') ? /^[\s>]*$/ : /^\s*$/).test(line);
+  return (blocks.includes('blockquote') ? /^[\s>]*$/ : /^\s*$/).test(line);
 }
 
 let parser: ReturnType<typeof createRenderer> | undefined;

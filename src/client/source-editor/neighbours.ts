@@ -98,6 +98,14 @@ export function areKept(
   );
 }
 
+/** Whether all blocks below begin as before when a line has changed; what went on in it goes along. */
+export function areBlocksBelowKept({ below }: Neighbours, line: string, changed: string): boolean {
+  const [was = [], is = []] = [line, changed].map((text) =>
+    publishedWith({ above: [], below }, [text]).lines.slice(1),
+  );
+  return was.every(({ blocks, isStart }, index) => !isStart || is[index]?.blocks === blocks);
+}
+
 /** Whether all neighbours are published as before when other lines come between them. */
 export function areNeighboursKept(
   neighbours: Neighbours,

@@ -11,7 +11,7 @@ import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { isAnswer } from './late-insertion.js';
 import { previewsAt } from './live-previews.js';
-import { type Room, roomBesideBlock, roomForLines, roomForText } from './room.js';
+import { type Room, roomBesideBlock, roomForLines, roomForMarker, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
@@ -80,11 +80,12 @@ function roomForInsertion(transaction: Transaction, place: number, text: string)
   const isTyped = transaction.isUserEvent('input.type');
   const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
   const beside = isTyped && way === 'wrote' ? null : roomBesideBlock(state, place, text);
-  if (beside || text.trim() === '' || (!isTyped && !isPasted)) return beside;
+  if (beside || (!isTyped && !isPasted) || /^\s*\n\s*$/.test(text)) return beside;
   const ofText = roomForText(state, place, text, { isOwn: way === 'went' });
+  if (ofText) return ofText;
+  if (isTyped) return roomForMarker(state, place, text);
   // An answer has its lines already.
-  const isOwnText = isPasted && !transaction.annotation(isAnswer);
-  return ofText ?? (isOwnText ? roomForLines(state, place, text) : null);
+  return transaction.annotation(isAnswer) ? null : roomForLines(state, place, text);
 }
 
 /** What comes without a key, as from the clipboard, gets lines of its own too. */

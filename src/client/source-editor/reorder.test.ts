@@ -24,6 +24,7 @@ test.each([
 
   // Blocks pass blocks, and stay apart.
   ['a\n\nb|', 'b|\n\na'],
+  ['a\n|\n\nb|', '|b|\n\n\na'],
   ['- a\n- b\n\nc|', 'c|\n\n- a\n- b'],
   ['1. a\n2. b\n\nc|\n\n3. d', 'c|\n\n1. a\n2. b\n3. d'],
   ['a\nb\n\nc|\nd', 'c|\nd\n\na\nb'],

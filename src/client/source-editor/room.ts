@@ -4,6 +4,7 @@ import { blockInsertion } from './block-insertion.js';
 import type { TextReplacement } from './editing-aids.js';
 import { blockEndingAt, previewsAt, sectionAt } from './live-previews.js';
 import {
+  areBlocksBelowKept,
   areNeighboursKept,
   areSameKinds,
   gapsOfNew,
@@ -164,6 +165,16 @@ export function roomForText(
     above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },
     below: insertion(to, isGapBelow ? `\n${gap}` : ''),
   };
+}
+
+/** An empty line below words that get a marker, where their item or quote would take in the next block. */
+export function roomForMarker(state: EditorState, place: number, text: string): Room | null {
+  const { from, to, number, text: words } = state.doc.lineAt(place);
+  const marked = words.slice(0, place - from) + text;
+  if (!UNDECIDED.test(marked) || UNDECIDED.test(words) || sectionAt(state, number)) return null;
+  const written = marked + words.slice(place - from);
+  if (areBlocksBelowKept(neighboursOf(state, number), words, written)) return null;
+  return { above: insertion(place, ''), below: insertion(to, '\n') };
 }
 
 /** Lines of their own for several that are put beside words, where these would break a block. */

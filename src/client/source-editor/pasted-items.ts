@@ -92,8 +92,10 @@ export function pastedItems(
     const text = list.state.doc.toString();
     if (from <= wordsFrom || list.items.length === 1) return null;
     const block = blockInsertion(state, { from, to }, { text, cursorOffset: text.length });
-    const selection = { anchor: from + block.cursorOffset };
-    return { changes: { from, insert: block.text }, selection };
+    return {
+      ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
+      selection: { anchor: from + block.cursorOffset },
+    };
   }
 
   const isBelow = !isReplaced && from > wordsFrom;

@@ -8,6 +8,7 @@ test.each([
   ['|one| two', 7, 'two one'],
   ['one two |three|.', 4, 'one three two.'],
   ['one |two |three four', 14, 'one three two four'],
+  ['|One.| Two. Three.', 10, 'Two. One. Three.'],
   ['walk|ing| on', 10, 'walk oning'],
   ['先|重要|的事', 5, '先的事重要'],
 ])('what is selected in %j, dragged to %i, leads to %j', (text, place, result) => {

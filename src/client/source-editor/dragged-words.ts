@@ -14,6 +14,12 @@ const sidesOf = (doc: Text, place: number): readonly [string, string] => [
 const isWithinWord = (doc: Text, place: number): boolean =>
   sidesOf(doc, place).every((side) => LETTER.test(side));
 
+/** Whether a word begins right behind another one, or behind the end of a sentence. */
+function isGlued(doc: Text, place: number): boolean {
+  const [before, behind] = sidesOf(doc, place);
+  return /[.,;:!?)]/.test(before) ? LETTER.test(behind) : isWithinWord(doc, place);
+}
+
 /** The blank that nothing needs where words have gone. */
 function blankLeft(doc: Text, place: number): TextReplacement[] {
   const [before, behind] = sidesOf(doc, place);
@@ -36,7 +42,7 @@ export const draggedWordsStandApart = EditorState.transactionFilter.of((transact
   changes.iterChanges((_from, _to, start, end) => {
     if (start === end) blanks.push(...blankLeft(newDoc, start));
     else {
-      const glued = [start, end].filter((edge) => isWithinWord(newDoc, edge));
+      const glued = [start, end].filter((edge) => isGlued(newDoc, edge));
       blanks.push(...glued.map((edge) => ({ from: edge, to: edge, insert: ' ' })));
     }
   });

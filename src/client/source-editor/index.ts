@@ -31,7 +31,7 @@ import { afterParsing } from './markdown-syntax.js';
 import { starsStandBesideLetters } from './marks-beside-letters.js';
 import { moveItem } from './move-item.js';
 import { pasteThroughPage } from './paste.js';
-import { copiedItemsAreWhole } from './pasted-items.js';
+import { copiedLinesAreWhole } from './pasted-items.js';
 import { pastesFit } from './pasted-lines.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
@@ -150,7 +150,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           marksGoAroundWords,
           selectedLinesAreWhole,
           typedMarkersReplace,
-          copiedItemsAreWhole,
+          copiedLinesAreWhole,
           pastesFit,
           draggedWordsStandApart,
           showSourceOnFocus,

@@ -15,7 +15,7 @@ import {
   numberOf,
 } from './list-items.js';
 import { markdownSyntax } from './markdown-syntax.js';
-import { isItem, whatStandsAt } from './text-structure.js';
+import { isHeading, isItem, whatStandsAt } from './text-structure.js';
 
 const BOX = /\[.\]/;
 const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;
@@ -31,13 +31,18 @@ export function textAtMargin(state: EditorState, from: number, to: number): stri
   return [first, ...lines].join('\n');
 }
 
-/** Several items that are copied from the first word on are whole, or nobody could tell how deep they stood. */
-export const copiedItemsAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
-  const { from, to, empty } = state.selection.main;
-  if (empty || state.selection.ranges.length > 1 || !NEXT_ITEM.test(text)) return text;
-  const { markers, wordsFrom } = whatStandsAt(state, from);
-  const item = markers.findLast(({ block }) => isItem(block));
-  return item && from === wordsFrom ? textAtMargin(state, item.from, to) : text;
+/**
+ * Several lines that are copied from the first word on are whole: a heading stays one, and items say how
+ * deep they stood.
+ */
+export const copiedLinesAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { main, ranges } = state.selection;
+  const { markers, wordsFrom } = whatStandsAt(state, main.from);
+  if (ranges.length > 1 || !text.includes('\n') || main.from !== wordsFrom) return text;
+  const heading = markers.find(({ block }) => isHeading(block));
+  if (heading) return state.sliceDoc(heading.from, wordsFrom) + text;
+  const item = NEXT_ITEM.test(text) && markers.findLast(({ block }) => isItem(block));
+  return item ? textAtMargin(state, item.from, main.to) : text;
 });
 
 /** A text that is nothing but a list, and the items of that. */

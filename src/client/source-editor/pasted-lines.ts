@@ -6,9 +6,11 @@ import { changesWords } from './key-owner.js';
 import { isAnswer } from './late-insertion.js';
 import { textLineBeside } from './line-moves.js';
 import { pastedItems } from './pasted-items.js';
-import { isItem, type Place, whatStandsAt } from './text-structure.js';
+import { isHeading, isItem, type Place, whatStandsAt } from './text-structure.js';
 
 const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
+
+const HEADING_MARK = /^[ \t]*#{1,6}[ \t]+/;
 
 const FENCED = /^\s*(`{3,}|~{3,}).*\n([^]*?)\n?\1\s*$/;
 
@@ -38,6 +40,11 @@ function fittingLines(state: EditorState, position: number, text: string): strin
   const before = state.sliceDoc(line.from, position);
   if (around.some(({ name }) => name === 'Frontmatter')) {
     return /:|^\s*-\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
+  }
+  // A heading has its mark.
+  const isHeadingBegun = place.markers.some(({ block }) => isHeading(block));
+  if (isHeadingBegun && position === place.wordsFrom && HEADING_MARK.test(text)) {
+    return fittingLines(state, position, text.replace(HEADING_MARK, ''));
   }
   const indent = ITEM_INDENT.exec(text)?.[0];
   const isAlone = containers.length === 0 && before.trim() === '' && !isBelowItem(state, line);

@@ -64,6 +64,27 @@ test('a reader who is led below late pictures arrives there', async () => {
   }
 });
 
+test('Live mode begins with what was read or linked, below previews that were never drawn', async () => {
+  const chart = '<Chart type="line" series="visits">\nmonth,visits\nJan,10\nFeb,30\n</Chart>\n\n';
+  const parts = Array.from(
+    { length: 9 },
+    (_, index) => `Part ${index}.\n\n${'Some words.\n\n'.repeat(4)}![A](a.svg)\n\n${chart}`,
+  );
+  const line = parts.slice(0, 6).join('').split('\n').length;
+  const { page } = await openWorkbench({
+    files: { 'a.svg': PICTURE, 'README.md': parts.join('') },
+    address: `/?file=README.md#L${line}`,
+  });
+  const isAtTop = (surface: string) =>
+    expect.poll(async () => Math.abs(await distance(page, 'Part 6.', surface))).toBeLessThan(30);
+  await isAtTop('#document-content');
+  await page.click('#mode-live');
+  await isAtTop('.cm-scroller');
+  await page.goto('about:blank');
+  await page.goBack();
+  await isAtTop('.cm-scroller');
+});
+
 const paragraphs = (name: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${name} ${index}.\n\n`).join('');
 

@@ -68,7 +68,8 @@ export function drawLineSelection(): void {
 /** Leads the reader to the first of the selected lines. */
 export function showSelectedLines(): void {
   const line = Math.min(...state.selectedLines);
-  if (state.mode === 'live') state.sourceEditor?.scrollToLine(line);
+  // Until the editor is there, the reader goes on reading.
+  if (state.mode === 'live' && state.sourceEditor) state.sourceEditor.scrollToLine(line);
   else showLine(line, SELECTION_TOP_OFFSET);
 }
 

@@ -4,7 +4,7 @@ import type { SourceEditor } from '../../types/source-editor.js';
 import { giveKeys } from './key-owner.js';
 import { documentLoadedEffect } from './late-insertion.js';
 import { livePreviewExitEffect } from './live-context.js';
-import { previewBlockAt } from './live-previews.js';
+import { livePreviews, previewBlockAt } from './live-previews.js';
 import { whatStandsAt } from './text-structure.js';
 
 type Places = Pick<
@@ -75,9 +75,18 @@ export function placesIn(view: EditorView): Places {
   return {
     scrollToLine(lineNumber) {
       if (!Number.isInteger(lineNumber)) return;
+      const { doc } = view.state;
       const { from } = lineAt(lineNumber);
       const yMargin = from === 0 ? ABOVE_DOCUMENT : 0;
-      view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) });
+      const lead = () =>
+        view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) });
+      lead();
+      // A frame later the editor knows how high its previews are, and may have scrolled off by that.
+      requestAnimationFrame(() => {
+        if (view.state.doc !== doc || !view.state.field(livePreviews, false)) return;
+        lead();
+        view.coordsAtPos(from);
+      });
     },
     visibleLine,
     bringCursorIntoSight() {

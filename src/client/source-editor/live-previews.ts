@@ -67,6 +67,9 @@ export function editedPositions(state: EditorState): readonly number[] {
   return ranges.flatMap(({ anchor, head }) => [anchor, head]);
 }
 
+const editedLines = (state: EditorState): readonly number[] =>
+  editedPositions(state).map((position) => state.doc.lineAt(position).number);
+
 function isCovered(previews: DecorationSet, position: number): boolean {
   let isInPreview = false;
   previews.between(position, position, () => {
@@ -86,7 +89,7 @@ function shownBlocks(
   before: DecorationSet | null,
 ): LivePreviewBlock[] {
   const { doc } = state;
-  const edited = editedPositions(state).map((position) => doc.lineAt(position).number);
+  const edited = editedLines(state);
   return previewBlocks(sections, edited).filter(({ type, startLine, endLine }) => {
     if (type !== 'table' || before === null) return true;
     const isWritten = edited.some((line) => startLine <= line && line <= endLine + 1);
@@ -109,6 +112,7 @@ function decorate(state: EditorState, shown: readonly LivePreviewBlock[]): Decor
 }
 
 function isSameList<Item>(one: readonly Item[], other: readonly Item[]): boolean {
+  if (one === other) return true;
   return one.length === other.length && one.every((item, index) => item === other[index]);
 }
 
@@ -127,7 +131,14 @@ export const livePreviews = StateField.define<LivePreviews>({
       : previews.sections;
     const moved = previews.decorations.map(changes);
     const isOtherText = change?.fromLine === 1 && change.oldEnd === startState.doc.lines;
-    const shown = shownBlocks(state, sections, isOtherText ? null : moved);
+    // Who writes on in a line changes nothing about the others, of which a long text has thousands.
+    const isSameLine =
+      sections === previews.sections &&
+      !isOtherText &&
+      isSameList(editedLines(startState), editedLines(state));
+    const shown = isSameLine
+      ? previews.shown
+      : shownBlocks(state, sections, isOtherText ? null : moved);
     const isSame =
       isSameList(shown, previews.shown) &&
       startState.facet(liveRenderOptions) === state.facet(liveRenderOptions);

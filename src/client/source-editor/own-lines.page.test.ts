@@ -51,6 +51,7 @@ test.each([
   ['a^\n===\nb', '{Enter}', 'a\n===\n\n^\n\nb'],
   ['a\n---^', 'Text', 'a\n---\n\nText^'],
   ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
+  ['---^\na: b\n---', `a${UNDO}b`, '---\na: b\n---\n\nb^'],
 ])('in %j %s becomes %j', async (text, keys, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);
   await userEvent.keyboard(UNDO);

@@ -25,6 +25,7 @@ const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
   update(before, transaction) {
     const { docChanged, changes, selection, startState, newDoc } = transaction;
     if (transaction.annotation(isRoom)) return before;
+    if (transaction.isUserEvent('undo') || transaction.isUserEvent('redo')) return 'went';
     if (!docChanged) return selection ? 'went' : before;
     if (newDoc.lines !== startState.doc.lines) return 'opened';
     return changes.touchesRange(startState.selection.main.head) ? 'wrote' : before;

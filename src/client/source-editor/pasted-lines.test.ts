@@ -19,6 +19,7 @@ test.each([
   ['a|\nb', '- c\n- d', 'a\n\n- c\n- d|\n\nb'],
 
   // Lines begin as those around them.
+  ['1. a\n   - b\n|   - c', '# d\n', '1. a\n   - b\n   # d\n|   - c'],
   ['## |a|', '# b', '## b|'],
   ['> a|', 'b\n\nc', '> ab\n>\n> c|'],
   ['> |', '> a\n> b', '> a\n> b|'],

@@ -16,11 +16,14 @@ const FENCED = /^\s*(`{3,}|~{3,}).*\n([^]*?)\n?\1\s*$/;
 
 /** What lines begin with at a place: the marks of a quote, the blanks of an item, those of code. */
 function beginningAt(state: EditorState, position: number, place: Place): string {
-  const { line, wordsFrom, isLiteral } = place;
+  const { line, wordsFrom, containers, isLiteral } = place;
   const before = state.sliceDoc(line.from, position);
   if (before === '' && !isLiteral) {
     const quote = /^(?:[ \t]*>)+/.exec(line.text)?.[0];
-    return quote ? `${quote} ` : '';
+    if (quote) return `${quote} `;
+    // What comes to stand between an item and its belongings is one of them.
+    const isWithin = containers.some((node) => isItem(node) && node.from < line.from);
+    return isWithin ? state.sliceDoc(line.from, wordsFrom).replace(/\S.*/, '') : '';
   }
   if (before !== '' && (isLiteral || before.trim() === '')) {
     return state.sliceDoc(line.from, Math.min(position, wordsFrom));

@@ -111,6 +111,20 @@ test('what is read stays in sight when the file grows above it, in every mode', 
   }
 });
 
+test('what is read of a JSON file stays in sight when keys come in above it', async () => {
+  const parts = Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`Old ${index}`, {}]));
+  const { page, write } = await openWorkbench({
+    files: { 'README.md': '', 'a.json': JSON.stringify(parts) },
+    address: '/?file=a.json',
+  });
+  const place = () => distance(page, 'Old 50:');
+  await page.getByText('Old 50:').evaluate((element) => element.scrollIntoView());
+  const before = await place();
+  await write('a.json', JSON.stringify({ 'New 1': {}, 'New 2': {}, ...parts }));
+  await page.waitForSelector('text=New 2', { state: 'attached' });
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(3);
+});
+
 test('line numbers stand beside their lines, whatever the heights become', async () => {
   const people = Array.from({ length: 120 }, (_, index) => `| Person ${index} |`).join('\n');
   const { page } = await openWorkbench({

@@ -92,6 +92,22 @@ function isStillAt({ element, distance }: Place): boolean {
   return element.isConnected && Math.abs(distanceFromTop(element) - distance) < 1;
 }
 
+/** Files that are no documents have no lines here, but parts with names. */
+const namedParts = () => [...documentContent.querySelectorAll('[data-part]')];
+
+function firstPartInSight(): Element | undefined {
+  return namedParts().find((part) => {
+    const distance = distanceFromTop(part);
+    return distance >= 0 && distance < documentContent.clientHeight;
+  });
+}
+
+function samePart(element: Element): Element | undefined {
+  const name = element.getAttribute('data-part');
+  if (name === null) return undefined;
+  return namedParts().find((part) => part.getAttribute('data-part') === name);
+}
+
 /** Who is at the very top stays there, and who writes at the end goes on seeing the end. */
 function placeOfReader(): Place {
   const { scrollTop, clientHeight, scrollHeight } = documentContent;
@@ -101,7 +117,7 @@ function placeOfReader(): Place {
   // Parts of a pixel would add up while a file is written again and again.
   const { lastPlace } = state;
   if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
-  const element = firstElementInSight();
+  const element = firstElementInSight() ?? firstPartInSight();
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
 }
 
@@ -112,6 +128,7 @@ function placeOfReader(): Place {
 export function keepPlace(): () => void {
   const { currentDocument: before } = state;
   const place = state.heldPlace ?? placeOfReader();
+  const { scrollTop } = documentContent;
   const hasKeys = () => documentContent.contains(document.activeElement);
   const hadKeys = hasKeys();
   return () => {
@@ -122,11 +139,16 @@ export function keepPlace(): () => void {
       holdPlace(place);
       return;
     }
+    const part = samePart(place.element);
+    if (part) {
+      holdPlace({ ...place, element: part });
+      return;
+    }
     const oldLine = lineOf(place.element);
     const lines = before.sourceLines.map(({ number }) => number).filter((line) => line >= oldLine);
     const [line] = linesInNewerText(lines, before, after);
     const element = line === undefined ? undefined : elementOfLine(line);
     if (element) holdPlace({ ...place, element });
-    else showScrollTop(documentContent.scrollTop);
+    else showScrollTop(scrollTop);
   };
 }

@@ -14,6 +14,7 @@ test.each([
   ['{Home}{Home}{Home}', '## a^', '## ^a'],
   ['{Home}', '- ^a', '- ^a'],
   ['{Shift>}{Home}{/Shift}x', '> 1. a b^', '> 1. x^'],
+  ['{Control>}{Home}{/Control}b ', '# a\n\nc^', '# b ^a\n\nc'],
   ['{End}{End}x', '^a  \nb', 'ax^  \nb'],
   ['{Shift>}{End}{/Shift}x', '- ^a\\\n  b', '- x^\\\n  b'],
   ['{ArrowLeft}x{ArrowRight}{ArrowRight}{ArrowRight}x', 'a  \n^b', 'ax  \nx^b'],

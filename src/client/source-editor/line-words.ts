@@ -47,6 +47,13 @@ function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command 
   };
 }
 
+/** To the first word of the text, which may have a marker before it. */
+const goToFirstWord: Command = (view) => {
+  const { wordsFrom } = whatStandsAt(view.state, 0);
+  view.dispatch({ selection: { anchor: wordsFrom }, scrollIntoView: true, userEvent: 'select' });
+  return true;
+};
+
 /** Deletes what stands before the cursor in its row, but no marker. */
 const deleteToWords: Command = (view) => {
   const { state } = view;
@@ -118,6 +125,8 @@ export const linesAreWords: Extension = [
     keymap.of([
       { key: 'Home', ...wordKeys },
       { mac: 'Cmd-ArrowLeft', ...wordKeys },
+      { key: 'Mod-Home', run: goToFirstWord },
+      { mac: 'Cmd-ArrowUp', run: goToFirstWord },
       { mac: 'Cmd-Backspace', run: deleteToWords },
     ]),
   ),

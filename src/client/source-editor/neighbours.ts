@@ -12,7 +12,8 @@ export interface Neighbours {
 const BULLET = /^[-*+]\s+\S/;
 const NUMBERED = /^\d{1,9}[.)]\s+\S/;
 
-const isGap = (text: string): boolean => /^[\s>]*$/.test(text);
+/** Whether a line is empty, but for the marks of a quote. */
+export const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
 
 /** Whether a line can be read without those above it. */
 function startsBlock(state: EditorState, number: number): boolean {

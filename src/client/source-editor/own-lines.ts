@@ -7,11 +7,12 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { roomBesideBlock } from './block-edges.js';
 import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { isAnswer } from './late-insertion.js';
 import { previewsAt } from './live-previews.js';
-import { type Room, roomBesideBlock, roomForLines, roomForMarker, roomForText } from './room.js';
+import { type Room, roomForLines, roomForMarker, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;

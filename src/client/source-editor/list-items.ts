@@ -56,10 +56,12 @@ export function* itemsFrom(first: SyntaxNode | null): Generator<SyntaxNode> {
   for (let item = first; item; item = neighbourOf(item, 'nextSibling')) yield item;
 }
 
-/** Whether empty lines stand between the items of a list. */
+/** Whether empty lines stand between the items of a list, and not only where two lists meet. */
 export function isLoose({ doc }: EditorState, { parent }: SyntaxNode): boolean {
-  const [one, other] = parent?.getChildren('ListItem') ?? [];
-  return !!one && !!other && doc.lineAt(other.from).number > doc.lineAt(one.to).number + 1;
+  const items = parent?.getChildren('ListItem').slice(0, 3) ?? [];
+  const isApart = (item: SyntaxNode, index: number) =>
+    doc.lineAt(item.from).number > doc.lineAt(items[index]?.to ?? item.from).number + 1;
+  return items.length > 1 && items.slice(1).every(isApart);
 }
 
 /** The list that an item ends with, which another one would join there. */

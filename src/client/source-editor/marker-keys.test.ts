@@ -28,6 +28,7 @@ test.each([
   ['a|  \nb', 'a\n|  \nb'],
   ['## a |b\nc', '## a\n|b\n\nc'],
   ['- [x] a|\n\n- [ ] b', '- [x] a\n\n- [ ] |\n\n- [ ] b'],
+  ['- a|\n\n- b\n- c', '- a\n- |\n\n- b\n- c'],
   ['9. a|\n   - b\n10. c', '9. a\n10. |\n    - b\n11. c'],
   ['1. a|\n1. b', '1. a\n1. |\n1. b'],
   ['|- a', null],

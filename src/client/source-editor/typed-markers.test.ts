@@ -23,3 +23,16 @@ test.each([
   const typed = state.update(state.replaceSelection(' '), { userEvent: 'input.type' });
   expect(textOf(typed.state)).toBe(result);
 });
+
+test.each([
+  ['- [| ] a', 'x', '- [x|] a'],
+  ['- [ |] a', 'x', '- [x|] a'],
+  ['> 1. [x|] a', ' ', '> 1. [ |] a'],
+  ['- [|] a', 'x', '- [x|] a'],
+  ['- [ ]| a', 'x', '- [ ]x| a'],
+  ['a [| ] b', 'x', 'a [x| ] b'],
+])('in %j %j is typed as %j', (text, typed, result) => {
+  const state = stateOf(text, typedMarkersReplace);
+  const change = state.update(state.replaceSelection(typed), { userEvent: 'input.type' });
+  expect(textOf(change.state)).toBe(result);
+});

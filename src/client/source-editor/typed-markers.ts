@@ -1,9 +1,9 @@
 import { EditorState, type Line } from '@codemirror/state';
 import { inSteps } from './edit-steps.js';
-import { replacementsOf } from './editing-aids.js';
+import { replacementsOf, type TextReplacement } from './editing-aids.js';
 import { counted } from './item-steps.js';
 import { markerAt, neighbourOf, numberOf } from './list-items.js';
-import { isItem } from './text-structure.js';
+import { isItem, whatStandsAt } from './text-structure.js';
 
 /** An empty item, its own box, and another marker or box that was typed behind them. */
 const TWO_MARKERS =
@@ -18,6 +18,18 @@ function isQuotedAgain({ doc }: EditorState, { number, text }: Line): boolean {
   return quotesOf(text) === quotesOf(doc.line(number - 1).text) + 1;
 }
 
+const BOX_START = /^[\s>]*(?:[-*+]|\d+[.)])[ \t]+\[(?=[ x]\])/i;
+
+/** A task's box holds one character: the one that is typed into it takes the place of the other. */
+function tickedBox(state: EditorState, { from, insert }: TextReplacement): TextReplacement | null {
+  const line = state.doc.lineAt(from);
+  const start = BOX_START.exec(line.text)?.[0];
+  const place = line.from + (start?.length ?? 0);
+  const isInBox = start !== undefined && (from === place || from === place + 1);
+  if (!isInBox || !/^[ x]$/i.test(insert) || whatStandsAt(state, from).isLiteral) return null;
+  return { from: place, to: place + 1, insert };
+}
+
 const isNumber = (marker: string): boolean => /^\d/.test(marker);
 
 /** A marker that is typed into an empty item says of which kind that is. */
@@ -25,7 +37,12 @@ export const typedMarkersReplace = EditorState.transactionFilter.of((transaction
   const { startState: state, changes } = transaction;
   if (!transaction.isUserEvent('input.type')) return transaction;
   const [edit, ...others] = replacementsOf(changes);
-  if (edit?.insert !== ' ' || edit.from < edit.to || others.length > 0) return transaction;
+  if (!edit || edit.from < edit.to || others.length > 0) return transaction;
+  const ticked = tickedBox(state, edit);
+  if (ticked) {
+    return { changes: ticked, selection: { anchor: ticked.to }, userEvent: 'input.type' };
+  }
+  if (edit.insert !== ' ') return transaction;
   const line = state.doc.lineAt(edit.from);
   const { from: start, to: end } = line;
   if (edit.from < end) return transaction;

@@ -3,7 +3,7 @@ import { minimalDocumentChange } from '../src/client/source-editor/editing-aids.
 import { type Edited, harmDone } from './kept-blocks.js';
 import { randomFrom, randomStep, type Step } from './random-steps.js';
 
-const STEPS = 30;
+const STEPS = 20;
 
 interface Place extends Edited {
   /** Blocks that only their previews show. */

@@ -44,6 +44,7 @@ test.each([
   ['```\na\n```^\nb', 'Text', '```\na\n```\n\nText^\n\nb'],
   ['```\na\n^```', 'b', '```\na\nb^\n```'],
   ['- a\n\n  ```\n  a\n  ^```', 'b', '- a\n\n  ```\n  a\n  b^\n  ```'],
+  ['- ```\n^  a\n  ```', 'b', '- ```\n  b^a\n  ```'],
   ['<Chart>\n1\n^</Chart>', '2', '<Chart>\n1\n2^\n</Chart>'],
   ['```js^', 'on', '```json^'],
   ['---\na: b\n---^', 'Text', '---\na: b\n---\n\nText^'],

@@ -12,7 +12,7 @@ import { replacementsOf } from './editing-aids.js';
 import { areKeysForText, changesWords, isWritingKey } from './key-owner.js';
 import { isAnswer } from './late-insertion.js';
 import { previewsAt } from './live-previews.js';
-import { type Room, roomForLines, roomForMarker, roomForText } from './room.js';
+import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
@@ -62,13 +62,13 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
   if (!empty) return;
   // Behind what is being written there may be more of it.
   const way = state.field(arrival);
-  const beside = way === 'wrote' ? null : roomBesideBlock(state, head, text);
-  const room = beside ?? roomForText(state, head, text, { isOwn: way === 'went' });
-  if (!room) return;
-  const { above, below } = room;
+  const place = placeOfWords(state, head);
+  const beside = way === 'wrote' ? null : roomBesideBlock(state, place, text);
+  const room = beside ?? roomForText(state, place, text, { isOwn: way === 'went' });
+  if (!room && place === head) return;
   view.dispatch({
-    changes: [above, below],
-    selection: { anchor: above.from + above.insert.length },
+    changes: room ? [room.above, room.below] : [],
+    selection: { anchor: room ? room.above.from + room.above.insert.length : place },
     userEvent: 'input.type',
     annotations: isRoom.of(true),
     filter: false,

@@ -1,6 +1,6 @@
 import type { EditorState, Line } from '@codemirror/state';
 import { publishedLines } from '../../content/markdown/published-lines.js';
-import { blockInsertion } from './block-insertion.js';
+import { blockInsertion, marginAt } from './block-insertion.js';
 import type { TextReplacement } from './editing-aids.js';
 import { previewsAt, sectionAt } from './live-previews.js';
 import {
@@ -68,12 +68,13 @@ export function roomForText(
 ): Room | null {
   const line = state.doc.lineAt(place);
   const { number, from, to } = line;
+  if (!UNDECIDED.test(line.text)) return null;
   const before = line.text.slice(0, place - from);
   const written = before + text + line.text.slice(place - from);
   const isBelowPreview = number > 1 && previewsAt(state, from - 1).length > 0;
   const isBegun = (isBelowPreview && isGap(line.text)) || text === '\n' || !UNDECIDED.test(written);
   const isCode = sectionAt(state, number) !== undefined || /^(?: {4}|\t)/.test(written);
-  if (!UNDECIDED.test(line.text) || !isBegun || isCode) return null;
+  if (!isBegun || isCode) return null;
 
   const neighbours = neighboursOf(state, number);
   if (!isBelowPreview && isNextRow(neighbours, written)) return null;
@@ -90,6 +91,14 @@ export function roomForText(
     above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },
     below: insertion(to, isGapBelow ? `\n${gap}` : ''),
   };
+}
+
+/** Where a text is written: the blanks that keep a line in its item are no place for words. */
+export function placeOfWords(state: EditorState, place: number): number {
+  const { from, text } = state.doc.lineAt(place);
+  if (place >= from + text.search(/\S|$/)) return place;
+  const margin = marginAt(state, place);
+  return text.startsWith(margin) ? Math.max(place, from + margin.length) : place;
 }
 
 /** An empty line below words that get a marker, where their item or quote would take in the next block. */

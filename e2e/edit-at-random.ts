@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { minimalDocumentChange } from '../src/client/source-editor/editing-aids.js';
+import { minimalDocumentChange } from '../src/client/source-editor/text-changes.js';
 import { type Edited, harmDone } from './kept-blocks.js';
 import { randomFrom, randomStep, type Step } from './random-steps.js';
 

@@ -6,11 +6,11 @@ import {
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { replacementsOf, type TextReplacement } from './editing-aids.js';
+import { replacementsOf, type TextReplacement } from './text-changes.js';
 import { changesWords } from './key-owner.js';
-import { type PreviewRange, previewsAt } from './live-previews.js';
-import { blocksAreKept } from './kept-blocks.js';
-import { textHasOwnLines } from './own-lines.js';
+import { type PreviewRange, previewsAt } from './previews/live-previews.js';
+import { blocksAreKept } from './blocks/kept-blocks.js';
+import { textHasOwnLines } from './blocks/own-lines.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 

@@ -5,16 +5,16 @@ import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
-import { documentChanges, documentChangesEffect } from './change-decorations.js';
-import { copyItems } from './copy-items.js';
-import { draggedWordsStandApart } from './dragged-words.js';
-import { minimalDocumentChange } from './editing-aids.js';
+import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
+import { copyItems } from './items/copy-items.js';
+import { draggedWordsStandApart } from './insertion/dragged-words.js';
+import { minimalDocumentChange } from './text-changes.js';
 import { watchFocus } from './editor-focus.js';
-import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
+import { hiddenMarksAreNoPlaces } from './inline/hidden-marks.js';
 import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
-import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
-import { linesAreWords } from './line-words.js';
-import { createLiveMdxComponentInteraction } from './live-component.js';
+import { isDocumentEdited, waitingPlaces } from './insertion/late-insertion.js';
+import { linesAreWords } from './markers/line-words.js';
+import { createLiveMdxComponentInteraction } from './components/live-component.js';
 import {
   liveComponentInteraction,
   livePreviewEnterEffect,
@@ -22,34 +22,32 @@ import {
   liveRenderOptions,
   liveTableInteraction,
 } from './live-context.js';
-import { liveMarkdown } from './live-decorations.js';
-import { createLiveTableInteraction } from './live-table.js';
-import { selectedCellsAreCopied } from './live-table-copy.js';
-import { tableRowsInSight } from './live-table-rows.js';
-import { markersAreKept } from './marker-keys.js';
+import { liveMarkdown } from './lines/live-decorations.js';
+import { createLiveTableInteraction } from './table/live-table.js';
+import { selectedCellsAreCopied } from './table/copy.js';
+import { tableRowsInSight } from './table/rows.js';
+import { markersAreKept } from './markers/marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
-import { starsStandBesideLetters } from './marks-beside-letters.js';
-import { moveItem } from './move-item.js';
-import { pasteThroughPage } from './paste.js';
-import { copiedLinesAreWhole } from './pasted-items.js';
-import { pastesFit } from './pasted-lines.js';
+import { starsStandBesideLetters } from './inline/marks-beside-letters.js';
+import { moveItem } from './items/move-item.js';
+import { pasteThroughPage } from './insertion/paste.js';
+import { copiedLinesAreWhole } from './items/pasted-items.js';
+import { pastesFit } from './blocks/pasted-lines.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
-import { belongingsStay } from './removed-lines.js';
-import { reorder } from './reorder.js';
-import { selectedLinesAreWhole } from './selected-lines.js';
-import { slashCommandCompletionSource } from './slash-commands.js';
-import {
-  documentSearchEffect,
-  liveEditingSuppression,
-  pageMarks,
-  selectedLinesEffect,
-} from './state-fields.js';
-import { loadTexts } from './text-loading.js';
-import { typedMarkersReplace } from './typed-markers.js';
+import { belongingsStay } from './items/removed-lines.js';
+import { reorder } from './items/reorder.js';
+import { selectedLinesAreWhole } from './markers/whole-lines.js';
+import { slashCommandCompletionSource } from './insertion/slash-commands.js';
+import { liveEditingSuppression } from './lines/live-suppression.js';
+import { mergeLight } from './page-marks/merge-light.js';
+import { documentSearchEffect, searchMarks } from './page-marks/search-marks.js';
+import { selectedLines, selectedLinesEffect } from './page-marks/selected-lines.js';
+import { loadTexts } from './loading/text-loading.js';
+import { typedMarkersReplace } from './blocks/typed-markers.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
-import { marksStayWhole } from './whole-marks.js';
-import { marksGoAroundWords } from './wrapped-selection.js';
+import { marksStayWhole } from './inline/whole-marks.js';
+import { marksGoAroundWords } from './inline/wrapped-selection.js';
 
 export {
   imageLineAttributes,
@@ -57,7 +55,7 @@ export {
   normalizeImageAlign,
   normalizeImageCaption,
   normalizeImageWidth,
-} from './image-lines.js';
+} from './insertion/image-lines.js';
 
 const [moveIn, moveOut] = [afterParsing(moveItem('indent')), afterParsing(moveItem('outdent'))];
 
@@ -167,7 +165,9 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     doc: options.doc ?? '',
     extensions: [
       baseSetup,
-      pageMarks,
+      selectedLines,
+      searchMarks,
+      mergeLight,
       isCursorPut,
       documentChanges,
       themeSlot.of(editorThemeExtensions(theme)),

@@ -8,13 +8,13 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { movesBlocks } from './edit-steps.js';
-import { documentLoadedEffect, isAnswer } from './late-insertion.js';
+import { documentLoadedEffect, isAnswer } from './insertion/late-insertion.js';
 import {
   liveComponentInteraction,
   livePreviewExitEffect,
   liveTableInteraction,
 } from './live-context.js';
-import { besidePreviews } from './live-previews.js';
+import { besidePreviews } from './previews/live-previews.js';
 
 const keysGivenEffect = StateEffect.define<number | null>();
 

@@ -1,7 +1,7 @@
 import type { EditorState } from '@codemirror/state';
 import type { SourceLineRange, TextRange } from '../../types/source-lines.js';
 import type { EditStep } from './edit-steps.js';
-import type { TextReplacement } from './editing-aids.js';
+import type { TextReplacement } from './text-changes.js';
 
 export type Side = 'above' | 'below';
 

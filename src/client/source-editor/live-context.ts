@@ -1,7 +1,7 @@
 import { Facet, StateEffect } from '@codemirror/state';
 import type { EditorView, ViewUpdate } from '@codemirror/view';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
-import type { LivePreviewBlock } from './live-blocks.js';
+import type { LivePreviewBlock } from './previews/live-blocks.js';
 
 /** The cursor line shows its Markdown again. */
 export const livePreviewEnterEffect = StateEffect.define<true>();

@@ -1,13 +1,13 @@
 import type { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
-import { lineNumberFromGutterEvent } from './editing-aids.js';
+import { lineNumberFromGutterEvent } from './gutter-press.js';
 import { giveKeys } from './key-owner.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {
   liveFrontmatterFieldFromMouseEvent,
   liveMarkdownLinkFromMouseEvent,
-} from './live-pointer-hits.js';
+} from './previews/live-pointer-hits.js';
 
 interface PressOptions extends Pick<
   SourceEditorOptions,

@@ -1,0 +1,73 @@
+import { EditorState, type Extension, Transaction, type TransactionSpec } from '@codemirror/state';
+import { movesBlocks } from '../edit-steps.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { changesWords } from '../key-owner.js';
+import { deletionBetweenFences } from './kept-fences.js';
+import { gapsOfChanged, neighboursOf } from './neighbours.js';
+import { editedLines, meantByKey } from './taken-line-breaks.js';
+
+/** An edit with the empty lines that keep what stands beside it as it is. */
+function withGaps(transaction: Transaction, edit: TextReplacement): readonly TransactionSpec[] {
+  const { startState: state } = transaction;
+  const { doc } = state;
+  const { first, last, before, after } = editedLines(state, edit);
+  if (first.number === last.number) return [transaction];
+  // Where whole lines go, those around them come to stand beside each other.
+  const isFirstKept = before[0] === after[0];
+  const isLastKept = !isFirstKept && before.at(-1) === after.at(-1);
+  const [start, end] = [Number(isFirstKept), Number(isLastKept)];
+  const changed = (lines: readonly string[]) => lines.slice(start, lines.length - end);
+  const neighbours = neighboursOf(state, first.number + start, last.number - end);
+  const [isGapAbove, isGapBelow] = gapsOfChanged(neighbours, changed(before), changed(after));
+  const gapAt = (from: number) => [{ changes: { from, insert: '\n' } }];
+  return [
+    ...(isGapAbove ? gapAt(doc.line(first.number + start).from) : []),
+    transaction,
+    ...(isGapBelow ? gapAt(doc.line(last.number - end).to) : []),
+  ];
+}
+
+/** Writes in place of several lines after these are gone, so that each step leaves the others as they are. */
+function written(transaction: Transaction, edit: TextReplacement): TransactionSpec {
+  const { from, to, insert } = edit;
+  const emptied = transaction.startState.update({
+    changes: { from, to },
+    selection: { anchor: from },
+    userEvent: 'delete.selection',
+  });
+  if (!emptied.docChanged) return {};
+  const { state } = emptied;
+  const place = state.selection.main.head;
+  const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
+  const filled = state.update({
+    changes: { from: place, insert },
+    selection: { anchor: place + insert.length },
+    userEvent,
+  });
+  return {
+    changes: emptied.changes.compose(filled.changes),
+    selection: filled.newSelection,
+    annotations: movesBlocks.of(true),
+  };
+}
+
+/** What an edit means that takes line breaks or blanks; null where it may do so as it is. */
+function meantBy(transaction: Transaction, edit: TextReplacement): TransactionSpec | null {
+  const { startState: state } = transaction;
+  const isDeletion = transaction.isUserEvent('delete');
+  const taken = state.sliceDoc(edit.from, edit.to);
+  if (isDeletion && state.selection.main.empty && taken.trim() === '')
+    return meantByKey(state, edit);
+  if (!taken.includes('\n') || transaction.isUserEvent('input.type.compose')) return null;
+  if (!isDeletion) return written(transaction, edit);
+  return edit.insert === '' ? deletionBetweenFences(state, edit) : null;
+}
+
+/** Whoever deletes or replaces something leaves what stands beside it as it is published. */
+export const blocksAreKept: Extension = EditorState.transactionFilter.of((transaction) => {
+  const [edit, ...others] = changesWords(transaction) ? replacementsOf(transaction.changes) : [];
+  if (!edit || others.length > 0 || edit.from === edit.to) return transaction;
+  const meant = meantBy(transaction, edit);
+  const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
+  return meant ? { ...meant, scrollIntoView: true, userEvent } : withGaps(transaction, edit);
+});

@@ -1,0 +1,86 @@
+import { beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type EditorPage, openEditor, pressKeys, showText } from '../testing/editor-page.js';
+
+let page: EditorPage;
+
+beforeAll(async () => {
+  page = await openEditor('');
+});
+
+const UNDO = '{Control>}z{/Control}';
+
+test.each([
+  ['- a\n^', 'Text', '- a\n\nText^'],
+  ['- a\n^', '**Text', '- a\n\n**Text^'],
+  ['- a\n^', '2 texts', '- a\n\n2 texts^'],
+  ['- a\n^', '- b', '- a\n- b^'],
+  ['> a\n^', 'Text', '> a\n\nText^'],
+  ['> - a\n> ^', 'Text', '> - a\n>\n> Text^'],
+  ['- a\n  - b\n  ^', 'text', '- a\n  - b\n\n  text^'],
+  ['- a\n  ^', 'text', '- a\n  text^'],
+  ['^\nBelow', '- a', '- a^\n\nBelow'],
+  ['- a^\n- b', '{Enter}c', '- a\n- c^\n- b'],
+  ['a\n- ^', 'b', 'a\n- b^'],
+  ['^a\n| b |\n| --- |', '> ', '> ^a\n\n| b |\n| --- |'],
+  ['^a\n| b |\n| --- |', '- ', '- ^a\n\n| b |\n| --- |'],
+  ['^a\nb', '> ', '> ^a\nb'],
+  ['> a^', '{Enter}b', '> a\n> b^'],
+  ['- ^\n- b', 'a', '- a^\n- b'],
+  ['a\n^\nb', 'Text', 'a\n\nText^\n\nb'],
+  ['> a\n> ^\n> b', 'Text', '> a\n>\n> Text^\n>\n> b'],
+  ['a^\nb', '{Enter}text', 'a\ntext^\nb'],
+  ['- a\n\n^\n  b', 'text', '- a\n\n  text^\n\n  b'],
+  ['a\n^', 'Text', 'a\n\nText^'],
+  ['a\n^\n- b', 'Text', 'a\n\nText^\n\n- b'],
+  ['a^', '{Enter}text', 'a\ntext^'],
+  ['^\n---', 'Text', 'Text^\n\n---'],
+  ['1. a\n\n^\n2. b', 'Text', '1. a\n\nText^\n\n2. b'],
+  ['![](a.png)^', 'Text', '![](a.png)\n\nText^'],
+  ['^![](a.png)\n\na', 'Text', 'Text^\n\n![](a.png)\n\na'],
+  ['![](a.png)\n^', 'Text', '![](a.png)\n\nText^'],
+  ['<Chart />^', 'Text', '<Chart />\n\nText^'],
+  ['a\n\n---^', 'Text', 'a\n\n---\n\nText^'],
+  ['```\na\n```^\nb', 'Text', '```\na\n```\n\nText^\n\nb'],
+  ['```\na\n^```', 'b', '```\na\nb^\n```'],
+  ['- a\n\n  ```\n  a\n  ^```', 'b', '- a\n\n  ```\n  a\n  b^\n  ```'],
+  ['- ```\n^  a\n  ```', 'b', '- ```\n  b^a\n  ```'],
+  ['<Chart>\n1\n^</Chart>', '2', '<Chart>\n1\n2^\n</Chart>'],
+  ['```js^', 'on', '```json^'],
+  ['---\na: b\n---^', 'Text', '---\na: b\n---\n\nText^'],
+  ['^---\na: b\n---\nb', 'Text', '---\na: b\n---\n\nText^\n\nb'],
+  ['a^\n===\nb', '{Enter}', 'a\n===\n\n^\n\nb'],
+  ['a\n---^', 'Text', 'a\n---\n\nText^'],
+  ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
+  ['---^\na: b\n---', `a${UNDO}b`, '---\na: b\n---\n\nb^'],
+])('in %j %s becomes %j', async (text, keys, expected) => {
+  expect(await pressKeys(page, text, keys)).toBe(expected);
+  await userEvent.keyboard(UNDO);
+  expect(page.editor.getValue()).toBe(text.replace('^', ''));
+});
+
+test('an item goes on below a text, and apart from that below it', async () => {
+  expect(await pressKeys(page, 'a^\nb', '{Enter}- item')).toBe('a\n- item^\n\nb');
+});
+
+test('a rule or a number is what it looks like once its line ends', async () => {
+  expect(await pressKeys(page, 'a^', '{Enter}---{Enter}b')).toBe('a\n\n---\nb^');
+  expect(await pressKeys(page, '- a\n^', '2026{Enter}b')).toBe('- a\n\n2026\nb^');
+});
+
+test.each([
+  ['- a\n^', 'Text', '- a\n\nText'],
+  ['- a\n^', '- b', '- a\n- b'],
+  ['- a\n^- b', 'Text\n', '- a\n\nText\n- b'],
+  ['a^b', '```\nc\n```', 'a\n\n```\nc\n```\n\nb'],
+  ['- a^\n- b', '# c\n\nd', '- a\n\n  # c\n\n  d\n- b'],
+  ['a^', 'b\nc', 'ab\nc'],
+  ['^\n---', 'Text\nmore', 'Text\nmore\n\n---'],
+  ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
+])('in %j a pasted %j becomes %j', (text, pasted, expected) => {
+  showText(page, text);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', pasted);
+  page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  expect(page.editor.getValue()).toBe(expected);
+});

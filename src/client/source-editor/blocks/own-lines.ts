@@ -1,0 +1,115 @@
+import {
+  Annotation,
+  EditorState,
+  type Extension,
+  Prec,
+  StateField,
+  type Transaction,
+} from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { roomBesideBlock } from './block-edges.js';
+import { replacementsOf } from '../text-changes.js';
+import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
+import { isAnswer } from '../insertion/late-insertion.js';
+import { previewsAt } from '../previews/live-previews.js';
+import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
+
+/** At its end such a line is what it looks like. */
+const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
+
+/** The line is made for what is being written. */
+const isRoom = Annotation.define<true>();
+
+/** How the cursor got where it is: by going there, with a line break, or with the words beside it. */
+const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
+  create: () => 'went',
+  update(before, transaction) {
+    const { docChanged, changes, selection, startState, newDoc } = transaction;
+    if (transaction.annotation(isRoom)) return before;
+    if (transaction.isUserEvent('undo') || transaction.isUserEvent('redo')) return 'went';
+    if (!docChanged) return selection ? 'went' : before;
+    if (newDoc.lines !== startState.doc.lines) return 'opened';
+    return changes.touchesRange(startState.selection.main.head) ? 'wrote' : before;
+  },
+});
+
+/** The text that a key is about to write; null for other keys. */
+function textOf(event: KeyboardEvent, state: EditorState): string | null {
+  if (event.key === 'Enter') {
+    const { head } = state.selection.main;
+    const { text, to } = state.doc.lineAt(head);
+    const isWritten = state.field(arrival) === 'wrote' && head === to && RULE_OR_NUMBER.test(text);
+    return isWritten ? '\n' : null;
+  }
+  // With Ctrl it makes a comment.
+  if (event.key === '/') return '/';
+  if (!isWritingKey(event)) return null;
+  return event.key.length === 1 ? event.key : 'a';
+}
+
+/** Browsers type nothing where there is no line, so it has to be there before the text is. */
+function makeRoom(event: KeyboardEvent, view: EditorView): void {
+  const { main, ranges } = view.state.selection;
+  const text = textOf(event, view.state);
+  const isOther = view.state.readOnly || ranges.length > 1 || !areKeysForText(view.state);
+  if (text === null || isOther) return;
+  // Nor do they type over what only a preview shows.
+  if (!main.empty && previewsAt(view.state, main.from, main.to).length > 0) {
+    view.dispatch(view.state.replaceSelection(''), { userEvent: 'input.type' });
+  }
+  const { state } = view;
+  const { head, empty } = state.selection.main;
+  if (!empty) return;
+  // Behind what is being written there may be more of it.
+  const way = state.field(arrival);
+  const place = placeOfWords(state, head);
+  const beside = way === 'wrote' ? null : roomBesideBlock(state, place, text);
+  const room = beside ?? roomForText(state, place, text, { isOwn: way === 'went' });
+  if (!room && place === head) return;
+  view.dispatch({
+    changes: room ? [room.above, room.below] : [],
+    selection: { anchor: room ? room.above.from + room.above.insert.length : place },
+    userEvent: 'input.type',
+    annotations: isRoom.of(true),
+    filter: false,
+  });
+}
+
+/** What an insertion needs that no key has made room for. */
+function roomForInsertion(transaction: Transaction, place: number, text: string): Room | null {
+  const { startState: state } = transaction;
+  const way = state.field(arrival);
+  const isTyped = transaction.isUserEvent('input.type');
+  const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
+  const beside = isTyped && way === 'wrote' ? null : roomBesideBlock(state, place, text);
+  if (beside || (!isTyped && !isPasted) || /^\s*\n\s*$/.test(text)) return beside;
+  const ofText = roomForText(state, place, text, { isOwn: way === 'went' });
+  if (ofText) return ofText;
+  if (isTyped) return roomForMarker(state, place, text);
+  // An answer has its lines already.
+  return transaction.annotation(isAnswer) ? null : roomForLines(state, place, text);
+}
+
+/** What comes without a key, as from the clipboard, gets lines of its own too. */
+const roomIsMade = EditorState.transactionFilter.of((transaction) => {
+  const [edit, ...others] = changesWords(transaction) ? replacementsOf(transaction.changes) : [];
+  if (!edit || others.length > 0 || edit.from < edit.to) return transaction;
+  const room = roomForInsertion(transaction, edit.from, edit.insert);
+  if (!room) return transaction;
+  const { above, below } = room;
+  if (above.to === edit.from) return [{ changes: above }, transaction, { changes: below }];
+  // The line is there: Enter adds no other one.
+  const insert = edit.insert.trim() === '' ? '' : edit.insert;
+  return {
+    changes: [above, { from: above.to, insert }, below],
+    selection: { anchor: above.from + above.insert.length + insert.length },
+    scrollIntoView: true,
+    userEvent: 'input',
+  };
+});
+
+export const textHasOwnLines: Extension = [
+  arrival,
+  Prec.high(EditorView.domEventHandlers({ keydown: makeRoom })),
+  roomIsMade,
+];

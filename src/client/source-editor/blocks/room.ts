@@ -1,0 +1,140 @@
+import type { EditorState, Line } from '@codemirror/state';
+import { publishedLines } from '../../../content/markdown/published-lines.js';
+import { blockInsertion, marginAt } from './block-insertion.js';
+import type { TextReplacement } from '../text-changes.js';
+import { previewsAt, sectionAt } from '../previews/live-previews.js';
+import {
+  areBlocksBelowKept,
+  areNeighboursKept,
+  gapsOfNew,
+  isGap,
+  type Neighbours,
+  neighboursOf,
+  publishedWith,
+} from './neighbours.js';
+import { whatStandsAt } from '../text-structure.js';
+
+/** What changes above and below a text that is put between the two. */
+export interface Room {
+  readonly above: TextReplacement;
+  readonly below: TextReplacement;
+}
+
+/** What such a line says is open before its first word: it may become an item, a rule or a fence. */
+const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
+
+export const insertion = (place: number, insert: string): TextReplacement => ({
+  from: place,
+  to: place,
+  insert,
+});
+
+/** The marks of the quotes that a line stands in, and the blanks before its words. */
+export function marginOf({ text }: Line): string {
+  return /^[\s>]*/.exec(text)?.[0] ?? '';
+}
+
+/** Whether a line goes on a table that is just being written: its rows look alike. */
+function isNextRow({ above, below }: Neighbours, text: string): boolean {
+  const { lines } = publishedWith({ above, below }, [text]);
+  const hasBorder = above.at(-1)?.startsWith('|') ?? false;
+  return /table/.test(lines[above.length]?.blocks ?? '') && text.startsWith('|') === hasBorder;
+}
+
+/** The blanks that keep a text within the item whose next words stand below it. */
+function marginWithin({ doc }: EditorState, neighbours: Neighbours, line: Line, text: string) {
+  let { number } = line;
+  while (number < doc.lines && isGap(doc.line(number).text)) number += 1;
+  const margin = /^\s*/.exec(doc.line(number).text)?.[0] ?? '';
+  const isOutside = isGap(line.text) && !areNeighboursKept(neighbours, [''], ['', text, '']);
+  return isOutside ? margin : '';
+}
+
+/** Whether what is written on an empty line would go on the words above, or take in those below. */
+function joinsOthers(neighbours: Neighbours, line: Line, written: readonly string[]): boolean {
+  const isStart = publishedWith(neighbours, written).lines[neighbours.above.length]?.isStart;
+  return (line.text === '' && !isStart) || !areNeighboursKept(neighbours, [''], written);
+}
+
+/**
+ * The empty lines that a text needs to be published as what it is, and those beside it too. Where the line
+ * was there already, it is no part of another paragraph either.
+ */
+export function roomForText(
+  state: EditorState,
+  place: number,
+  text: string,
+  { isOwn }: { readonly isOwn: boolean },
+): Room | null {
+  const line = state.doc.lineAt(place);
+  const { number, from, to } = line;
+  if (!UNDECIDED.test(line.text)) return null;
+  const before = line.text.slice(0, place - from);
+  const written = before + text + line.text.slice(place - from);
+  const isBelowPreview = number > 1 && previewsAt(state, from - 1).length > 0;
+  const isBegun = (isBelowPreview && isGap(line.text)) || text === '\n' || !UNDECIDED.test(written);
+  const isCode = sectionAt(state, number) !== undefined || /^(?: {4}|\t)/.test(written);
+  if (!isBegun || isCode) return null;
+
+  const neighbours = neighboursOf(state, number);
+  if (!isBelowPreview && isNextRow(neighbours, written)) return null;
+  const margin = marginWithin(state, neighbours, line, written);
+  const lines = (margin + written).split('\n');
+  const [isGapAbove, isGapBelow] =
+    isOwn && isGap(line.text) && joinsOthers(neighbours, line, lines)
+      ? [!isGap(neighbours.above.at(-1)), !isGap(neighbours.below[0])]
+      : gapsOfNew(neighbours, lines);
+  if (!isGapAbove && !isGapBelow && margin === '') return null;
+  const gap = marginOf(line).trimEnd();
+  return {
+    // All of it changes, so that it is undone together with the text.
+    above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },
+    below: insertion(to, isGapBelow ? `\n${gap}` : ''),
+  };
+}
+
+/** Where a text is written: the blanks that keep a line in its item are no place for words. */
+export function placeOfWords(state: EditorState, place: number): number {
+  const { from, text } = state.doc.lineAt(place);
+  if (place >= from + text.search(/\S|$/)) return place;
+  const margin = marginAt(state, place);
+  return text.startsWith(margin) ? Math.max(place, from + margin.length) : place;
+}
+
+/** An empty line below words that get a marker, where their item or quote would take in the next block. */
+export function roomForMarker(state: EditorState, place: number, text: string): Room | null {
+  const { from, to, number, text: words } = state.doc.lineAt(place);
+  const marked = words.slice(0, place - from) + text;
+  if (!UNDECIDED.test(marked) || UNDECIDED.test(words) || sectionAt(state, number)) return null;
+  const written = marked + words.slice(place - from);
+  if (areBlocksBelowKept(neighboursOf(state, number), words, written)) return null;
+  return { above: insertion(place, ''), below: insertion(to, '\n') };
+}
+
+/** Lines of their own for several that are put beside words, where these would break a block. */
+export function roomForLines(state: EditorState, place: number, text: string): Room | null {
+  const line = state.doc.lineAt(place);
+  const { number, from } = line;
+  const { isLiteral } = whatStandsAt(state, place);
+  if (!text.includes('\n') || isGap(line.text) || isLiteral || sectionAt(state, number))
+    return null;
+  if (place === from && text.endsWith('\n')) {
+    const lines = text.slice(0, -1).split('\n');
+    const [isGapAbove, isGapBelow] = gapsOfNew(neighboursOf(state, number, number - 1), lines);
+    return {
+      above: insertion(place, isGapAbove ? '\n' : ''),
+      below: insertion(place, isGapBelow ? '\n' : ''),
+    };
+  }
+  const blocks = publishedLines(text).blocks.filter(Boolean);
+  const [isBlockFirst, isBlockLast] = [blocks[0], blocks.at(-1)].map(
+    (name) => name !== 'paragraph',
+  );
+  const nothing = { text: '', cursorOffset: 0 };
+  const { text: gaps, cursorOffset } = blockInsertion(state, { from: place, to: place }, nothing);
+  const [ownAbove = '', ownBelow = ''] = [/^\n*/, /\n*$/].map((own) => own.exec(text)?.[0]);
+  return {
+    above: insertion(place, isBlockFirst ? gaps.slice(ownAbove.length, cursorOffset) : ''),
+    below: insertion(place, isBlockLast ? gaps.slice(cursorOffset + ownBelow.length) : ''),
+  };
+}

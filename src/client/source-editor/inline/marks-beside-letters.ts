@@ -1,0 +1,59 @@
+import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { TextRange } from '../../../types/source-lines.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { changesWords } from '../key-owner.js';
+import { markedWordsAt } from './marked-words.js';
+
+const LETTER = /[\p{L}\p{N}]/u;
+
+/**
+ * The part of a stretch that stars can stand around. Beside a blank they mean nothing, nor do they between
+ * a punctuation mark and a letter: in Chinese, where no blank stands there, most colons would cost them.
+ */
+export function markableWords({ doc }: EditorState, { from, to }: TextRange): TextRange {
+  const text = doc.sliceString(from, to);
+  const [before, behind] = [doc.sliceString(from - 1, from), doc.sliceString(to, to + 1)];
+  const start = text.search(LETTER.test(before) ? LETTER : /\S/);
+  const end = text.search(LETTER.test(behind) ? /[^\p{L}\p{N}]*$/u : /\s*$/);
+  return start < 0 || start >= end ? { from, to } : { from: from + start, to: from + end };
+}
+
+/** Puts the stars behind some words where they mean something before a letter. */
+function marksBeforeLetter(state: EditorState, position: number): TextReplacement[] {
+  if (!/[*_~]/.test(state.sliceDoc(position - 1, position))) return [];
+  const words = markedWordsAt(state, position).find(({ to }) => to === position);
+  if (!words) return [];
+  const { wordsFrom, wordsTo } = words;
+  const text = state.sliceDoc(wordsFrom, wordsTo);
+  const place = wordsFrom + text.search(/[^\p{L}\p{N}]*$/u);
+  const isMarked = markedWordsAt(state, wordsTo).some(({ to }) => to === wordsTo);
+  if (place === wordsFrom || place === wordsTo || isMarked) return [];
+  return [
+    { from: place, to: place, insert: state.sliceDoc(wordsTo, position) },
+    { from: wordsTo, to: position, insert: '' },
+  ];
+}
+
+const starsMove = EditorState.transactionFilter.of((transaction) => {
+  const { startState: state, changes } = transaction;
+  const isComposed = transaction.isUserEvent('input.type.compose');
+  if (!changesWords(transaction) || isComposed) return transaction;
+  const moved = replacementsOf(changes).flatMap(({ from, to, insert }) => {
+    const next = insert.charAt(0) || state.sliceDoc(to, to + 1);
+    return LETTER.test(next) ? marksBeforeLetter(state, from) : [];
+  });
+  return moved.length === 0 ? transaction : [{ changes: moved }, transaction];
+});
+
+/** Nothing may change beside the letters of an input method, so the stars move before they come. */
+const starsMoveBefore = EditorView.domEventHandlers({
+  keydown({ key }, view) {
+    const { state } = view;
+    const { head, empty } = state.selection.main;
+    const changes = empty && key === 'Process' ? marksBeforeLetter(state, head) : [];
+    if (changes.length > 0) view.dispatch({ changes, userEvent: 'input.type' });
+  },
+});
+
+export const starsStandBesideLetters: Extension = [starsMove, starsMoveBefore];

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openEditor } from '../testing/editor-page.js';
+
+const list = () => document.querySelector('.cm-tooltip-autocomplete li[aria-selected]');
+
+/** The list takes no key in its first moment, so that typing never picks something. */
+async function pick(): Promise<void> {
+  await expect.poll(list).not.toBe(null);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await userEvent.keyboard('{Enter}');
+}
+
+test('a typed command becomes what it stands for', async () => {
+  const { editor } = await openEditor('', { mode: 'source' });
+  editor.focus();
+  await userEvent.keyboard('/quo');
+  await pick();
+  await expect.poll(() => editor.getValue()).toBe('> ');
+  await userEvent.keyboard('said');
+  expect(editor.getValue()).toBe('> said');
+});
+
+test.each([
+  ['a veto', { onBeforeSlashCommand: () => false }],
+  ['an empty answer', { onSlashCommand: () => '' }],
+  ['a failure', { onSlashCommand: () => Promise.reject(new Error('offline')) }],
+])('%s leaves the typed command', async (_name, options) => {
+  const { editor, view } = await openEditor('', options);
+  editor.focus();
+  await userEvent.keyboard('/link');
+  await pick();
+  await expect.poll(list).toBe(null);
+  expect(editor.getValue()).toBe('/link');
+  expect(view.hasFocus).toBe(true);
+});
+
+test('the page may answer late, with a place for the cursor', async () => {
+  const { editor, view } = await openEditor('', {
+    async onSlashCommand({ custom }) {
+      view.dispatch({ changes: { from: 0, insert: 'above\n' } });
+      await Promise.resolve();
+      return { text: `[${custom}]()`, cursorOffset: 1 };
+    },
+  });
+  editor.focus();
+  await userEvent.keyboard('/doclink');
+  await pick();
+  await expect.poll(() => editor.getValue()).toBe('above\n[doclink]()');
+  expect(view.state.selection.main.head).toBe(7);
+});

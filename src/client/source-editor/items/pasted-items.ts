@@ -1,0 +1,137 @@
+import { EditorState, type TransactionSpec } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import type { SyntaxNode } from '@lezer/common';
+import { blockInsertion } from '../blocks/block-insertion.js';
+import { inSteps } from '../edit-steps.js';
+import type { TextReplacement } from '../text-changes.js';
+import { counted, markerLike, placed } from './item-steps.js';
+import {
+  isLoose,
+  itemsFrom,
+  markerOf,
+  markOf,
+  neighbourOf,
+  numberAfter,
+  numberOf,
+} from './list-items.js';
+import { markdownSyntax } from '../markdown-syntax.js';
+import { isHeading, isItem, whatStandsAt } from '../text-structure.js';
+
+const BOX = /\[.\]/;
+const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;
+
+/** A stretch that begins with an item, as it would be written at the margin. */
+export function textAtMargin(state: EditorState, from: number, to: number): string {
+  const margin = state.sliceDoc(state.doc.lineAt(from).from, from);
+  const [first = '', ...others] = state.sliceDoc(from, to).split('\n');
+  const lines = others.map((line) => {
+    if (line.startsWith(margin)) return line.slice(margin.length);
+    return line === margin.trimEnd() ? '' : line;
+  });
+  return [first, ...lines].join('\n');
+}
+
+/**
+ * Several lines that are copied from the first word on are whole: a heading stays one, and items say how
+ * deep they stood.
+ */
+export const copiedLinesAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
+  const { main, ranges } = state.selection;
+  const { markers, wordsFrom } = whatStandsAt(state, main.from);
+  if (ranges.length > 1 || !text.includes('\n') || main.from !== wordsFrom) return text;
+  const heading = markers.find(({ block }) => isHeading(block));
+  if (heading) return state.sliceDoc(heading.from, wordsFrom) + text;
+  const item = NEXT_ITEM.test(text) && markers.findLast(({ block }) => isItem(block));
+  return item ? textAtMargin(state, item.from, main.to) : text;
+});
+
+/** A text that is nothing but a list, and the items of that. */
+interface List {
+  readonly state: EditorState;
+  readonly items: readonly SyntaxNode[];
+}
+
+function listOf(text: string): List | null {
+  const lines = text.trimEnd().split('\n');
+  const indent = /^[ \t]*/.exec(lines[0] ?? '')?.[0] ?? '';
+  const doc = lines.map((line) => line.replace(indent, '')).join('\n');
+  const state = EditorState.create({ doc, extensions: markdownSyntax });
+  const [marker] = whatStandsAt(state, 0).markers;
+  const list = marker && isItem(marker.block) ? marker.block.parent : null;
+  return list && list.to === doc.length
+    ? { state, items: [...itemsFrom(marker?.block ?? null)] }
+    : null;
+}
+
+/** A list with other markers, as it has to be written behind a margin. */
+function rewritten(
+  { state, items }: List,
+  margin: string,
+  markerFor: (own: string, index: number) => string,
+): string {
+  const markers = items.map((item, index) => markerFor(markerOf(state, item), index));
+  const { changes } = inSteps(state, [placed(items, 0, markers)]);
+  const [first = '', ...others] = changes.apply(state.doc).toString().split('\n');
+  const lines = others.map((line) => (line === '' ? margin.trimEnd() : margin + line));
+  return [first, ...lines].join('\n');
+}
+
+interface PastedItems extends TransactionSpec {
+  /** Behind their last words. */
+  readonly selection: { readonly anchor: number };
+}
+
+/** Items that are pasted into an empty one take its place, and else they come above or below it. */
+export function pastedItems(
+  state: EditorState,
+  { from, to, insert }: TextReplacement,
+): PastedItems | null {
+  const { line, markers, containers, wordsFrom, isLiteral } = whatStandsAt(state, from);
+  const own = markers.findLast(({ block }) => isItem(block))?.block;
+  const isEmpty = wordsFrom === line.to || (from <= wordsFrom && to === line.to);
+  const isReplaced = own !== undefined && isEmpty;
+  const list = !isLiteral && (isReplaced || from === to) ? listOf(insert) : null;
+  if (!list) return null;
+  const item = own ?? containers.at(-1);
+  if (!item || !isItem(item)) {
+    const text = list.state.doc.toString();
+    if (from <= wordsFrom || list.items.length === 1) return null;
+    const block = blockInsertion(state, { from, to }, { text, cursorOffset: text.length });
+    return {
+      ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
+      selection: { anchor: from + block.cursorOffset },
+    };
+  }
+
+  const isBelow = !isReplaced && from > wordsFrom;
+  const number = numberOf(state, item);
+  const step = numberAfter(state, item) - number;
+  const first = isBelow ? number + step : number;
+  const last = first + (list.items.length - 1) * step;
+
+  const start = markOf(item).from;
+  const margin = state.sliceDoc(state.doc.lineAt(start).from, start).replace(/[^\s>]/g, ' ');
+  const marker = markerOf(state, item);
+  const written = rewritten(list, margin, (before, index) => {
+    const box = BOX.test(marker) && !BOX.test(before) ? '[ ] ' : '';
+    return markerLike(before + box, marker, first + index * step);
+  });
+  const lineBreak = `${isLoose(state, item) ? `\n${margin.trimEnd()}` : ''}\n${margin}`;
+  const [place, before, behind] = isBelow
+    ? [item.to, lineBreak, '']
+    : [start, '', isReplaced ? '' : lineBreak];
+  const change = {
+    from: place,
+    to: isReplaced ? line.to : place,
+    insert: before + written + behind,
+  };
+  return {
+    ...inSteps(state, [
+      () => ({ changes: change }),
+      isBelow || isReplaced
+        ? counted(neighbourOf(item, 'nextSibling'), number, last)
+        : counted(item, number - 1, last + step - 1),
+    ]),
+    selection: { anchor: place + before.length + written.length },
+  };
+}

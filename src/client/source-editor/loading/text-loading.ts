@@ -1,0 +1,94 @@
+import { Transaction } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { withLineFeeds } from '../../../../public/document-changes.js';
+import type { SourceEditor } from '../../../types/source-editor.js';
+import { minimalDocumentChange } from '../text-changes.js';
+import { documentLoadedEffect } from '../insertion/late-insertion.js';
+import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
+import { changesToNewerText } from './newer-text.js';
+import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
+import { startNewHistory } from '../undo-history.js';
+
+const HIGHLIGHT_MS = 2400;
+
+/** With all space above it: a document begins at its top, not where the last one was left. */
+const toFirstLine = EditorView.scrollIntoView(0, { y: 'start', yMargin: 100 });
+
+interface TextLoadingOptions {
+  readonly view: EditorView;
+  readonly table: LiveTableInteraction;
+  readonly component: LiveComponentInteraction;
+  /** Tells whether a text belongs to the document before it. */
+  readonly nameDocument: () => string;
+}
+
+interface TextLoading extends Pick<SourceEditor, 'setValue' | 'keepDocument'> {
+  /** Whether a change of the text is the page's own. */
+  readonly isUnderWay: () => boolean;
+  readonly stop: () => void;
+}
+
+/** Brings texts of the page into the editor: of another document, or newer ones of the same. */
+export function loadTexts({
+  view,
+  table,
+  component,
+  nameDocument,
+}: TextLoadingOptions): TextLoading {
+  let loadedDocument = nameDocument();
+  let isUnderWay = false;
+  let highlightTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function replaceText(text: string, isSameDocument: boolean, isHighlighted: boolean): void {
+    const current = view.state.doc.toString();
+    const changes = isSameDocument
+      ? changesToNewerText(current, text)
+      : [{ from: 0, to: current.length, insert: text }];
+    const { from, insert } = minimalDocumentChange(current, text);
+    const highlight = isHighlighted ? { from, to: from + insert.length } : null;
+    isUnderWay = true;
+    try {
+      // What the reader has before them stays there when lines come or go above it.
+      if (isSameDocument) view.dispatch({ effects: view.scrollSnapshot() });
+      view.dispatch({
+        changes,
+        effects: [
+          remoteMergeHighlightEffect.of(highlight),
+          ...(isSameDocument ? [] : [documentLoadedEffect.of(null), toFirstLine]),
+        ],
+        // Undo takes back what the user did, never what others wrote.
+        annotations: Transaction.addToHistory.of(false),
+      });
+    } finally {
+      isUnderWay = false;
+    }
+
+    clearTimeout(highlightTimer);
+    if (!isHighlighted) return;
+    highlightTimer = setTimeout(() => {
+      view.dispatch({ effects: remoteMergeHighlightEffect.of(null) });
+    }, HIGHLIGHT_MS);
+  }
+
+  return {
+    setValue(value, { preserveSelection = false, highlightChanges = false } = {}) {
+      const text = withLineFeeds(value);
+      const isNewText = text !== view.state.doc.toString();
+      const name = nameDocument();
+      const isSameDocument = name === loadedDocument && (preserveSelection || !isNewText);
+      loadedDocument = name;
+      if (isSameDocument && !isNewText) return;
+
+      component.clearSelection();
+      // In a newer text of the same document an open cell stays open: somebody is typing there.
+      if (!isSameDocument) table.clearSelection({ commit: false });
+      replaceText(text, isSameDocument, highlightChanges);
+      if (!isSameDocument) startNewHistory(view);
+    },
+    keepDocument() {
+      loadedDocument = nameDocument();
+    },
+    isUnderWay: () => isUnderWay,
+    stop: () => clearTimeout(highlightTimer),
+  };
+}

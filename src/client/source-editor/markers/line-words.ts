@@ -1,0 +1,134 @@
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Prec,
+  type SelectionRange,
+  StateField,
+} from '@codemirror/state';
+import {
+  type Command,
+  EditorView,
+  type KeyBinding,
+  keymap,
+  type MouseSelectionStyle,
+} from '@codemirror/view';
+import { whatStandsAt, wordsEndAt } from '../text-structure.js';
+
+/** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
+const isHomePressed = StateField.define<boolean>({
+  create: () => false,
+  update: (isPressed, transaction) =>
+    transaction.selection || transaction.docChanged
+      ? transaction.isUserEvent('select.home')
+      : isPressed,
+});
+
+/** Where the words before a place begin, in its row of a wrapped line or in the line. */
+function wordsStart(view: EditorView, range: SelectionRange): number {
+  const { wordsFrom } = whatStandsAt(view.state, range.head);
+  const row = view.moveToLineBoundary(range, false).head;
+  return row > wordsFrom && row < range.head ? row : wordsFrom;
+}
+
+/** To the first word of a row, then of its line, and pressed again to the line's start. */
+function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command {
+  return (view) => {
+    const { state } = view;
+    const ranges = state.selection.ranges.map((range) => {
+      const start = wordsStart(view, range);
+      const isAgain = start === range.head && state.field(isHomePressed);
+      const head = isAgain ? state.doc.lineAt(start).from : start;
+      return EditorSelection.range(isSelecting ? range.anchor : head, head);
+    });
+    const selection = EditorSelection.create(ranges, state.selection.mainIndex);
+    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select.home' });
+    return true;
+  };
+}
+
+/** To the first word of the text, which may have a marker before it. */
+const goToFirstWord: Command = (view) => {
+  const { wordsFrom } = whatStandsAt(view.state, 0);
+  view.dispatch({ selection: { anchor: wordsFrom }, scrollIntoView: true, userEvent: 'select' });
+  return true;
+};
+
+/** Deletes what stands before the cursor in its row, but no marker. */
+const deleteToWords: Command = (view) => {
+  const { state } = view;
+  const { main, ranges } = state.selection;
+  const from = wordsStart(view, main);
+  if (state.readOnly || ranges.length > 1 || !main.empty || from >= main.head) return false;
+  view.dispatch({
+    changes: { from, to: main.head },
+    scrollIntoView: true,
+    userEvent: 'delete.backward',
+  });
+  return true;
+};
+
+function wordsOfLine(state: EditorState, position: number) {
+  const { wordsFrom } = whatStandsAt(state, position);
+  return EditorSelection.range(wordsFrom, wordsEndAt(state, position));
+}
+
+/** A triple click selects the words of a line: without its marker and its end, what is typed stays there. */
+function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
+  if (event.button !== 0 || event.detail !== 3) return null;
+  const positionOf = ({ clientX: x, clientY: y }: MouseEvent) => view.posAtCoords({ x, y }, false);
+  let pressed = positionOf(event);
+  return {
+    update({ changes }) {
+      pressed = changes.mapPos(pressed);
+    },
+    get(current, isExtended) {
+      const { state } = view;
+      const anchor = isExtended ? state.selection.main.anchor : pressed;
+      const [one, other] = [wordsOfLine(state, anchor), wordsOfLine(state, positionOf(current))];
+      return EditorSelection.single(Math.min(one.from, other.from), Math.max(one.to, other.to));
+    },
+  };
+}
+
+const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
+  run: goToWords({ isSelecting: false }),
+  shift: goToWords({ isSelecting: true }),
+};
+
+/** Who comes to the end of a line stands before the blanks that publish its line break, which nobody sees. */
+const linesEndWithWords = EditorState.transactionFilter.of((transaction) => {
+  const { startState: state, selection, docChanged } = transaction;
+  if (!selection || docChanged || !transaction.isUserEvent('select')) return transaction;
+  const { head } = state.selection.main;
+  const placeOf = (position: number) => {
+    if (state.doc.lineAt(position).to !== position) return position;
+    const end = wordsEndAt(state, position);
+    // An arrow leads through them.
+    return end <= head && head === position - 1 ? position : end;
+  };
+  const ranges = selection.ranges.map((range) => {
+    const [newAnchor, newHead] = [placeOf(range.anchor), placeOf(range.head)];
+    return newAnchor === range.anchor && newHead === range.head
+      ? range
+      : EditorSelection.range(newAnchor, newHead, range.goalColumn);
+  });
+  if (ranges.every((range, index) => range === selection.ranges[index])) return transaction;
+  return [transaction, { selection: EditorSelection.create(ranges, selection.mainIndex) }];
+});
+
+/** What leads to the start or the end of a line leads to its words. */
+export const linesAreWords: Extension = [
+  isHomePressed,
+  linesEndWithWords,
+  Prec.high(
+    keymap.of([
+      { key: 'Home', ...wordKeys },
+      { mac: 'Cmd-ArrowLeft', ...wordKeys },
+      { key: 'Mod-Home', run: goToFirstWord },
+      { mac: 'Cmd-ArrowUp', run: goToFirstWord },
+      { mac: 'Cmd-Backspace', run: deleteToWords },
+    ]),
+  ),
+  EditorView.mouseSelectionStyle.of(selectWords),
+];

@@ -1,0 +1,70 @@
+import { createElement } from '../../../../public/app/core/create-element.js';
+import type { LostRow } from './lost-row.js';
+import type { CellPosition } from './source.js';
+
+/** The text field that stands in a cell while the cell's source is edited. */
+export interface CellField extends CellPosition {
+  readonly input: HTMLTextAreaElement;
+  readonly cell: HTMLElement;
+  /** What the cell showed before. */
+  readonly rendered: readonly Node[];
+  /** The cell's source when the field was opened. */
+  readonly source: string;
+  /** Set once somebody else deleted the row. */
+  readonly lostRow?: LostRow;
+}
+
+interface CellFieldHandlers {
+  readonly commit: (options?: { readonly move?: number }) => void;
+  readonly cancel: () => void;
+  readonly leave: () => void;
+}
+
+export function createCellInput(
+  source: string,
+  label: string,
+  { commit, cancel, leave }: CellFieldHandlers,
+): HTMLTextAreaElement {
+  // One line of source, which wraps as the cell does.
+  const attributes = { rows: 1, 'aria-label': label, autocomplete: 'off', spellcheck: 'false' };
+  const input = createElement('textarea', 'cm-live-table-cell-editor', attributes, [source]);
+  for (const type of ['pointerdown', 'mousedown', 'click']) {
+    input.addEventListener(type, (event) => event.stopPropagation());
+  }
+  input.addEventListener('keydown', (event) => {
+    // Shortcuts are for the page.
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    event.stopPropagation();
+    // Until an input method is done, its keys are its own.
+    if (event.isComposing) return;
+    if (event.key === 'Escape') cancel();
+    else if (event.key === 'Enter') commit();
+    else if (event.key === 'Tab') commit({ move: event.shiftKey ? -1 : 1 });
+    else return;
+    event.preventDefault();
+  });
+  // A change of the document can take the field out of the page, and nothing may change it meanwhile.
+  input.addEventListener('blur', () => queueMicrotask(leave));
+  return input;
+}
+
+/** Puts the field into a cell, which keeps its height: the lines below must not jump. */
+export function placeCellInput(
+  cell: HTMLElement,
+  input: HTMLTextAreaElement,
+  caret: readonly [from: number, to: number] = [input.value.length, input.value.length],
+): readonly Node[] {
+  const rendered = Array.from(cell.childNodes);
+  cell.style.blockSize = `${cell.offsetHeight}px`;
+  cell.classList.add('is-editing');
+  cell.replaceChildren(input);
+  input.focus({ preventScroll: true });
+  input.setSelectionRange(...caret);
+  return rendered;
+}
+
+export function showRenderedCell({ cell, rendered }: CellField): void {
+  cell.style.removeProperty('block-size');
+  cell.classList.remove('is-editing');
+  cell.replaceChildren(...rendered);
+}

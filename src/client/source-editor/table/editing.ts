@@ -1,0 +1,320 @@
+import { EditorView, type ViewUpdate } from '@codemirror/view';
+import { cellSourceFromText } from '../../../content/tables/cell-text.js';
+import { normalizeMarkdownTableSelection } from '../../../content/tables/pipe-table.js';
+import { replaceMarkdownTableCell } from '../../../content/tables/pipe-table-editing.js';
+import type { LiveInteractionOptions, LiveTableSelection } from '../live-context.js';
+import { type CellField, createCellInput, placeCellInput, showRenderedCell } from './cell-field.js';
+import { mergedCellText } from './cell-merge.js';
+import { lostRowOf, paragraphAtLostRow, returnRow, type RowPosition } from './lost-row.js';
+import type { TableTranslator } from './messages.js';
+import { closeLiveTableToolbarMenus } from './palette.js';
+import { renderedCell } from './preview.js';
+import { showTableSelection } from './selection.js';
+import {
+  adjacentCell,
+  type CellPosition,
+  type LiveTableBlock,
+  tableBlockAtLine,
+  tableChanges,
+} from './source.js';
+import { movedCell, movedColumn, type TextChange } from './moves.js';
+import type { TableEdit } from './tools.js';
+
+export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
+
+/** The selected cells of a table, and the text field in which one of them is edited. */
+export interface TableEditing {
+  readonly selection: () => LiveTableSelection | null;
+  readonly select: (selection: LiveTableSelection) => void;
+  readonly clear: (options?: { readonly commit?: boolean }) => void;
+  /** Clears the selection and puts the cursor below the table: what is typed next stands there. */
+  readonly leave: (options?: { readonly commit?: boolean }) => void;
+  /** Edits the selected cell, when it is one. */
+  readonly openCell: () => boolean;
+  readonly isCellOpen: () => boolean;
+  readonly commitCell: (options?: { readonly move?: number }) => boolean;
+  readonly cancelCell: () => boolean;
+  /** Writes what was typed so far, and leaves the cell open for more. */
+  readonly saveCell: () => void;
+  /** Changes the selected cells. */
+  readonly edit: (operation: TableEdit) => boolean;
+  /** Where a dragged column would go; null when none is dragged. */
+  readonly showDropColumn: (column: number | null) => void;
+  readonly handleUpdate: (update: ViewUpdate) => void;
+  readonly refresh: () => void;
+  readonly scheduleRefresh: () => void;
+  readonly destroy: () => void;
+}
+
+export function selectionOfCell({ startLine, row, column }: CellPosition): LiveTableSelection {
+  return { startLine, anchorRow: row, anchorColumn: column, focusRow: row, focusColumn: column };
+}
+
+export function createTableEditing(
+  { getView, getMode, isEditable, documentRoot }: LiveTableEditor,
+  translate: TableTranslator,
+): TableEditing {
+  let selection: LiveTableSelection | null = null;
+  let field: CellField | null = null;
+  let dropColumn: number | null = null;
+  let refreshHandle = 0;
+
+  function refresh(): void {
+    cancelAnimationFrame(refreshHandle);
+    refreshHandle = 0;
+    const view = getView();
+    if (!view) return;
+    const look = { selection, dropColumn, isEditable: isEditable() };
+    showTableSelection(view.dom, view.state.doc, look);
+  }
+
+  function scheduleRefresh(): void {
+    refreshHandle ||= requestAnimationFrame(refresh);
+  }
+
+  /** The table of the selected cells as the document has it now. */
+  function selectedTable() {
+    const view = getView();
+    const block = view && selection && tableBlockAtLine(view.state.doc, selection.startLine);
+    const range = normalizeMarkdownTableSelection(selection, block?.table);
+    return view && block && range ? { view, block, range } : null;
+  }
+
+  function write(view: EditorView, block: LiveTableBlock, source: string): boolean {
+    scheduleRefresh();
+    const changes = tableChanges(block, source);
+    if (changes.length === 0) return false;
+    // An event of its own kind is a step of its own for undo.
+    view.dispatch({ changes, userEvent: 'table' });
+    return true;
+  }
+
+  /** The cell on the page, which the editor only draws near the visible lines. */
+  function drawnCell(view: EditorView, position: CellPosition, from: number): HTMLElement | null {
+    const cell = renderedCell(view.dom, position);
+    if (cell) return cell;
+    view.dispatch({ effects: EditorView.scrollIntoView(from) });
+    // Asked for a place, the editor scrolls and draws at once.
+    view.coordsAtPos(from);
+    return renderedCell(view.dom, position);
+  }
+
+  function openCell(): boolean {
+    commitCell();
+    const selected = selectedTable();
+    if (!selected || !isEditable() || getMode() !== 'live') return false;
+    const { view, block, range } = selected;
+    const { minRow: row, minColumn: column } = range;
+    const source = block.table.visualRows[row]?.cells[column]?.content;
+    if (source === undefined || row !== range.maxRow || column !== range.maxColumn) return false;
+    const position = { startLine: block.startLine, row, column };
+    const cell = drawnCell(view, position, block.from);
+    if (!cell) return false;
+
+    const input = createCellInput(source, translate('cell.edit'), {
+      commit: commitCell,
+      cancel: () => leave({ commit: false }),
+      leave: () => {
+        if (field?.input === input) leaveCell();
+      },
+    });
+    field = { ...position, cell, input, source, rendered: placeCellInput(cell, input) };
+    scheduleRefresh();
+    return true;
+  }
+
+  /** Takes the open field. Its focus goes to the editor, where undo and further keys are heard. */
+  function takeField(): CellField | null {
+    const taken = field;
+    field = null;
+    if (taken && documentRoot.activeElement === taken.input) getView()?.focus();
+    scheduleRefresh();
+    return taken;
+  }
+
+  function cancelCell(): boolean {
+    const taken = takeField();
+    if (taken) showRenderedCell(taken);
+    return taken !== null;
+  }
+
+  /** What was typed into a row outlives it: the row comes back, or the text stands for itself. */
+  function rescueText(): void {
+    const view = getView();
+    if (!view || !field?.lostRow) return;
+    const { lostRow, ...open } = field;
+    const { input, source, column } = open;
+    const text = input.value.trim();
+    if (text === source || text === '') return;
+    const { doc } = view.state;
+    const returned = returnRow(doc, lostRow);
+    if (returned) {
+      const { changes, startLine, row } = returned;
+      view.dispatch({ changes, userEvent: 'table' });
+      field = { ...open, startLine, row };
+      selection = selectionOfCell({ startLine, row, column });
+      return;
+    }
+    field = null;
+    const changes = paragraphAtLostRow(doc, lostRow, text);
+    const anchor = changes.from + changes.insert.trimEnd().length;
+    view.dispatch({ changes, selection: { anchor }, scrollIntoView: true, userEvent: 'table' });
+    view.focus();
+  }
+
+  /** The table of an open cell with what was typed; null where it has no such cell any more. */
+  function typedEdit({ state }: EditorView, { input, source, ...position }: CellField) {
+    const { startLine, row, column } = position;
+    const block = tableBlockAtLine(state.doc, startLine);
+    const present = block?.table.visualRows[row]?.cells[column]?.content ?? source;
+    const text = cellSourceFromText(mergedCellText(source, input.value, present));
+    const result = block && replaceMarkdownTableCell(block.source, row, column, text);
+    return result && { block, source: result.source, text, isMerged: present !== source };
+  }
+
+  function saveCell(): void {
+    rescueText();
+    const view = getView();
+    if (!view || !field || field.input.value === field.source) return;
+    const edit = typedEdit(view, field);
+    if (!edit) return;
+    // What others wrote in the cell is part of it from here on.
+    if (edit.isMerged) field.input.value = edit.text;
+    field = { ...field, source: edit.text };
+    write(view, edit.block, edit.source);
+  }
+
+  function commitCell({ move = 0 }: { readonly move?: number } = {}): boolean {
+    rescueText();
+    const taken = takeField();
+    const view = getView();
+    if (!taken || !view) return false;
+    const edit = typedEdit(view, taken);
+    const isTyped = taken.input.value !== taken.source;
+    if (!edit || !isTyped || !write(view, edit.block, edit.source)) showRenderedCell(taken);
+    if (!edit) return false;
+
+    const neighbour = move === 0 ? null : adjacentCell(edit.block.table, taken, move);
+    if (neighbour) {
+      selection = selectionOfCell(neighbour);
+      openCell();
+      field?.cell.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    }
+    return true;
+  }
+
+  /** The field lost the focus, or a change of the document drew its table anew. */
+  function leaveCell(): void {
+    rescueText();
+    const view = getView();
+    if (!view || !field) return;
+    const { input } = field;
+    if (documentRoot.activeElement === input && documentRoot.hasFocus()) return;
+    const isDrawn = input.isConnected;
+    const cell = isDrawn ? null : renderedCell(view.dom, field);
+    if (!cell) {
+      commitCell();
+      // Scrolled out of sight, the table took the focus along.
+      if (!isDrawn && selection) view.focus();
+      return;
+    }
+    const { selectionStart, selectionEnd } = input;
+    const caret = [selectionStart ?? 0, selectionEnd ?? 0] as const;
+    field = { ...field, cell, rendered: placeCellInput(cell, input, caret) };
+  }
+
+  /** Others changed the text: the open cell stays in its row and its column. */
+  function followOpenCell(open: CellField, change: TextChange, moved: RowPosition | null): void {
+    const column = moved && movedColumn(change, open, moved.startLine);
+    if (moved === null || column === null) {
+      // Without its table a cell has no place: line 0 is none.
+      const lostRow = lostRowOf(change, open, { isRowThere: moved !== null });
+      field = { ...open, startLine: 0, lostRow };
+      selection = null;
+      return;
+    }
+    field = { ...open, ...moved, column };
+    selection = selectionOfCell(field);
+  }
+
+  function clear({ commit = true }: { readonly commit?: boolean } = {}): void {
+    if (commit) commitCell();
+    else cancelCell();
+    selection = null;
+    dropColumn = null;
+    const view = getView();
+    if (view) closeLiveTableToolbarMenus(view.dom);
+    scheduleRefresh();
+  }
+
+  function leave(options?: { readonly commit?: boolean }): void {
+    const startLine = selection?.startLine ?? 0;
+    clear(options);
+    const view = getView();
+    const table = view && tableBlockAtLine(view.state.doc, startLine);
+    if (!table) return;
+    const below = Math.min(table.from + table.source.length + 1, view.state.doc.length);
+    view.dispatch({ selection: { anchor: below } });
+  }
+
+  return {
+    selection: () => selection,
+    select(next) {
+      selection = next;
+      refresh();
+    },
+    clear,
+    leave,
+    openCell,
+    isCellOpen: () => field !== null,
+    commitCell,
+    cancelCell,
+    saveCell,
+
+    edit(operation) {
+      if (!isEditable()) return false;
+      commitCell();
+      const selected = selectedTable();
+      const result = selected && operation(selected.block.source, selected.range);
+      if (!result) return false;
+      closeLiveTableToolbarMenus(selected.view.dom);
+      write(selected.view, selected.block, result.source);
+      return true;
+    },
+
+    showDropColumn(column) {
+      dropColumn = column;
+      refresh();
+    },
+
+    handleUpdate({ docChanged, startState, state, changes }) {
+      if (docChanged && field?.lostRow) {
+        const { source, position } = field.lostRow;
+        field = { ...field, lostRow: { source, position: changes.mapPos(position, -1) } };
+      }
+      if (!docChanged || !selection) return;
+      const change = { before: startState.doc, after: state.doc, changes };
+      const { startLine, anchorRow, focusRow } = selection;
+      const anchor = movedCell(change, { startLine, row: anchorRow });
+      const focus = movedCell(change, { startLine, row: focusRow });
+      selection = anchor &&
+        focus && {
+          ...selection,
+          startLine: anchor.startLine,
+          anchorRow: anchor.row,
+          focusRow: focus.row,
+        };
+      if (field) followOpenCell(field, change, anchor);
+      scheduleRefresh();
+    },
+
+    refresh,
+    scheduleRefresh,
+
+    destroy() {
+      cancelCell();
+      selection = null;
+      cancelAnimationFrame(refreshHandle);
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { isWritingKey } from '../key-owner.js';
+import type { LiveTableSelection } from '../live-context.js';
+import type { TableEditing } from './editing.js';
+import { renderedCell } from './preview.js';
+
+const ARROWS: ReadonlyMap<string, readonly [rows: number, columns: number]> = new Map([
+  ['ArrowUp', [-1, 0]],
+  ['ArrowDown', [1, 0]],
+  ['ArrowLeft', [0, -1]],
+  ['ArrowRight', [0, 1]],
+]);
+
+/** The selection with its focus on a neighbouring cell, or null at the table's edge. */
+function movedSelection(
+  root: HTMLElement,
+  { startLine, anchorRow, anchorColumn, focusRow, focusColumn }: LiveTableSelection,
+  [rows, columns]: readonly [rows: number, columns: number],
+  isExtended: boolean,
+): LiveTableSelection | null {
+  const row = focusRow + rows;
+  const column = focusColumn + columns;
+  const cell = renderedCell(root, { startLine, row, column });
+  cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  return (
+    cell && {
+      startLine,
+      anchorRow: isExtended ? anchorRow : row,
+      anchorColumn: isExtended ? anchorColumn : column,
+      focusRow: row,
+      focusColumn: column,
+    }
+  );
+}
+
+function isPaste({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && key.toLowerCase() === 'v';
+}
+
+/**
+ * Keys while cells are selected and none is open. They belong to the cells, never to the text around
+ * the cursor, which may be far away. True when the key was meant for the cells.
+ */
+export function pressKeyOnCells(
+  editing: TableEditing,
+  root: HTMLElement,
+  selection: LiveTableSelection,
+  event: KeyboardEvent,
+): boolean {
+  const { key, shiftKey } = event;
+  if (isWritingKey(event) || isPaste(event)) {
+    // The field that opens takes the key itself; several cells take none.
+    if (!editing.openCell()) event.preventDefault();
+    return true;
+  }
+  if (event.ctrlKey || event.metaKey || event.altKey) return false;
+
+  const arrow = ARROWS.get(key);
+  if (arrow) {
+    const moved = movedSelection(root, selection, arrow, shiftKey);
+    if (moved) editing.select(moved);
+  } else if (key === 'Tab') {
+    if (editing.openCell()) editing.commitCell({ move: shiftKey ? -1 : 1 });
+  } else if (key === 'Enter') {
+    editing.openCell();
+  } else if (key !== 'Backspace' && key !== 'Delete') {
+    return false;
+  }
+  event.preventDefault();
+  return true;
+}

@@ -1,0 +1,69 @@
+import { createTranslator } from '../../../../public/i18n.js';
+import { closestElement } from '../closest-element.js';
+import type {
+  LiveInteractionOptions,
+  LiveTableInteraction,
+  LiveTableSelection,
+} from '../live-context.js';
+import { createTableEditing } from './editing.js';
+import { createTableGestures } from './gestures.js';
+import { pressKeyOnCells } from './keys.js';
+import { SOURCE_EDITOR_TABLE_MESSAGES } from './messages.js';
+import { prepareLiveTablePreview, previewAtLine } from './preview.js';
+
+/**
+ * Editing the tables of Live mode in place. Tables are found by their first line and cells by row and
+ * column, never by elements: every change of a table draws it anew.
+ */
+export function createLiveTableInteraction(
+  options: LiveInteractionOptions<LiveTableSelection>,
+): LiveTableInteraction {
+  const { getView, getMode, locale } = options;
+  const translate = createTranslator(SOURCE_EDITOR_TABLE_MESSAGES, locale);
+  const editing = createTableEditing(options, translate);
+  /** Previews of tables whose text changed, with how far the ones before them were scrolled. */
+  const redrawn: { readonly area: Element; readonly left: number; readonly top: number }[] = [];
+
+  return {
+    ...createTableGestures(editing, options),
+
+    mount(container, block) {
+      if (block.type !== 'table') return;
+      if (!prepareLiveTablePreview(container, block, translate)) return;
+      const area = container.querySelector('.table-scroll');
+      area?.addEventListener('scroll', editing.scheduleRefresh, { passive: true });
+      const root = getView()?.dom;
+      const before = root && previewAtLine(root, block.startLine)?.querySelector('.table-scroll');
+      if (area && before) redrawn.push({ area, left: before.scrollLeft, top: before.scrollTop });
+      editing.scheduleRefresh();
+    },
+    handleUpdate(update) {
+      for (const { area, left, top } of redrawn.splice(0)) area.scrollTo(left, top);
+      editing.handleUpdate(update);
+    },
+
+    handleKeyDown(event) {
+      const view = getView();
+      const selection = editing.selection();
+      if (!view || !selection || getMode() !== 'live' || event.isComposing) return false;
+      if (event.key === 'Escape') {
+        editing.leave({ commit: false });
+        event.preventDefault();
+      } else {
+        const isElsewhere =
+          editing.isCellOpen() || closestElement(event.target, '.live-edit-toolbar');
+        if (isElsewhere || !pressKeyOnCells(editing, view.dom, selection, event)) return false;
+      }
+      event.stopPropagation();
+      return true;
+    },
+
+    refreshPositions: editing.scheduleRefresh,
+    hasSelection: () => editing.selection() !== null,
+    clearSelection: editing.clear,
+    commitEditor: editing.commitCell,
+    cancelEditor: editing.cancelCell,
+    saveEditor: editing.saveCell,
+    destroy: editing.destroy,
+  };
+}

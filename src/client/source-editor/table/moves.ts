@@ -1,0 +1,70 @@
+import type { ChangeSet, Text } from '@codemirror/state';
+import { createDocumentChangeModel } from '../../../../public/document-changes.js';
+import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
+
+export interface TextChange {
+  readonly before: Text;
+  readonly after: Text;
+  readonly changes: ChangeSet;
+}
+
+function movedLine({ before, after, changes }: TextChange, number: number): number | null {
+  const line = before.line(number);
+  let isRewrittenWithOthers = false;
+  changes.iterChangedRanges((from, to) => {
+    const isTouched = from <= line.to && to >= line.from;
+    isRewrittenWithOthers ||= isTouched && (from < line.from || to > line.to);
+  });
+  if (!isRewrittenWithOthers) return after.lineAt(changes.mapPos(line.to, -1)).number;
+
+  const { currentLines } = createDocumentChangeModel({
+    baselineSource: before.toString(),
+    currentSource: after.toString(),
+  });
+  return currentLines.find(({ baselineLine }) => baselineLine === number)?.line ?? null;
+}
+
+/** The first line of the table that a line belongs to. */
+export function tableStart(doc: Text, line: number): number | null {
+  let start = line;
+  while (start > 1 && doc.line(start - 1).text.includes('|')) start -= 1;
+  while (start <= line) {
+    const table = tableBlockAtLine(doc, start);
+    if (table && start + table.endIndex >= line) return start;
+    start += 1 + (table?.endIndex ?? 0);
+  }
+  return null;
+}
+
+/** Where a cell is after a change, or null when its table is gone. */
+export function movedCell<Cell extends Omit<CellPosition, 'column'>>(
+  change: TextChange,
+  cell: Cell,
+): Cell | null {
+  const number = lineOfRow(cell);
+  if (number > change.before.lines) return null;
+  const line = movedLine(change, number);
+  const startLine = line && tableStart(change.after, line);
+  return !startLine ? null : { ...cell, startLine, row: rowOfLine(startLine, line) };
+}
+
+function columnNames(doc: Text, startLine: number): readonly string[] {
+  const header = tableBlockAtLine(doc, startLine)?.table.visualRows[0];
+  return header?.cells.map(({ content }) => content) ?? [];
+}
+
+/** Which column a cell's column is after a change of the table, or null when it is gone. */
+export function movedColumn(
+  { before, after }: TextChange,
+  { startLine, column }: CellPosition,
+  newStartLine: number,
+): number | null {
+  const names = columnNames(before, startLine);
+  const newNames = columnNames(after, newStartLine);
+  const name = names[column] ?? '';
+  if (newNames[column] === name) return column;
+  const isUnique = names.indexOf(name) === names.lastIndexOf(name);
+  const moved = isUnique ? newNames.indexOf(name) : -1;
+  if (moved >= 0) return moved;
+  return newNames.length === names.length ? column : null;
+}

@@ -1,0 +1,22 @@
+import type { Extension } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { rowOfLine } from './source.js';
+
+/** The row of a drawn table that a line of the document became. */
+function rowAtLine(view: EditorView, line: number): HTMLTableRowElement | null {
+  for (const table of view.dom.querySelectorAll<HTMLTableElement>('.cm-live-table')) {
+    const preview = table.closest<HTMLElement>('[data-live-block-start]');
+    const startLine = Number(preview?.dataset['liveBlockStart']);
+    const endLine = Number(preview?.dataset['liveBlockEnd']);
+    if (startLine <= line && line <= endLine) return table.rows[rowOfLine(startLine, line)] ?? null;
+  }
+  return null;
+}
+
+/** Brings the row of a table into sight where the editor would only look for the table. */
+export const tableRowsInSight: Extension = EditorView.scrollHandler.of((view, { head }, { y }) => {
+  // The line that shall be the topmost one is looked for by its place, as lines are.
+  const row = y === 'start' ? null : rowAtLine(view, view.state.doc.lineAt(head).number);
+  row?.scrollIntoView({ block: y, inline: 'nearest' });
+  return row !== null;
+});

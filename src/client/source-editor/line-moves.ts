@@ -2,6 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import type { SourceLineRange, TextRange } from '../../types/source-lines.js';
 import type { EditStep } from './edit-steps.js';
 import type { TextReplacement } from './text-changes.js';
+import { isGap } from './text-structure.js';
 
 export type Side = 'above' | 'below';
 
@@ -11,7 +12,7 @@ export function linesOf({ doc }: EditorState, { from, to }: TextRange): SourceLi
 
 /** Whether a line, counted from 1, is empty, but for the marks of a quote. */
 export function isBlankLine({ doc }: EditorState, line: number): boolean {
-  return /^[\s>]*$/.test(doc.line(line).text);
+  return isGap(doc.line(line).text);
 }
 
 /** The next line with a text; null where there is none. */

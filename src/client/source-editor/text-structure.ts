@@ -32,6 +32,12 @@ export interface Place {
   readonly isLiteral: boolean;
 }
 
+/** Whether a text is empty, but for the marks of a quote. */
+export const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
+
+/** The marks of the quotes that a line stands in, and the blanks before its words. */
+export const marginOf = (text = ''): string => /^[\s>]*/.exec(text)?.[0] ?? '';
+
 /** How far beyond a place to read at first. */
 const AHEAD = 2000;
 
@@ -68,12 +74,12 @@ const blockTrees = new WeakMap<Text, { readonly from: number; readonly tree: Tre
 /** The tree of the block that a line belongs to, with nothing before and behind it. */
 function treeOfBlock(state: EditorState, { number }: Line): Tree | undefined {
   const { doc } = state;
-  const isGap = (line: number) =>
+  const isBorder = (line: number) =>
     doc.line(line).text.trim() === '' &&
     (line === doc.lines || BLOCK_START.test(doc.line(line + 1).text));
   let [first, last] = [number, number];
-  while (first > 1 && !isGap(first - 1)) first -= 1;
-  while (last < doc.lines && !isGap(last + 1)) last += 1;
+  while (first > 1 && !isBorder(first - 1)) first -= 1;
+  while (last < doc.lines && !isBorder(last + 1)) last += 1;
   const { from } = doc.line(first);
   const known = blockTrees.get(doc);
   if (known?.from === from) return known.tree;

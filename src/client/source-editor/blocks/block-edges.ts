@@ -1,15 +1,15 @@
 import type { EditorState, Line } from '@codemirror/state';
 import { blockEndingAt, previewsAt, sectionAt } from '../previews/live-previews.js';
-import { areSameKinds, gapsOfNew, isGap, neighboursOf, publishedWith } from './neighbours.js';
-import { insertion, marginOf, type Room } from './room.js';
-import { UNDERLINE } from '../text-structure.js';
+import { areSameKinds, gapsOfNew, neighboursOf, publishedWith } from './neighbours.js';
+import { insertion, type Room } from './room.js';
+import { isGap, marginOf, UNDERLINE } from '../text-structure.js';
 
 /** What a word in the same line would break. */
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;
 
 /** A line for a text below a block. */
 function lineBelow({ doc }: EditorState, last: Line): Room {
-  const margin = marginOf(last);
+  const margin = marginOf(last.text);
   const gap = `\n${margin.trimEnd()}`;
   const isTextBelow = last.to < doc.length && !isGap(doc.line(last.number + 1).text);
   return {
@@ -20,7 +20,7 @@ function lineBelow({ doc }: EditorState, last: Line): Room {
 
 /** A line for a text above a block. */
 function lineAbove(state: EditorState, first: Line): Room {
-  const margin = marginOf(first);
+  const margin = marginOf(first.text);
   const { above, below } = neighboursOf(state, first.number);
   const [, isGapBelow] = gapsOfNew({ above, below: [first.text, ...below] }, [`${margin}a`]);
   return {
@@ -54,7 +54,7 @@ export function roomBesideBlock(state: EditorState, place: number, text: string)
   const line = doc.lineAt(place);
   const { number, from, to } = line;
   const isBehind = place === to;
-  const isBefore = place <= from + marginOf(line).length;
+  const isBefore = place <= from + marginOf(line.text).length;
   if (isGap(line.text) || (!isBehind && !isBefore)) return null;
   // At the edge of a document the cursor may stand at a table that only its preview shows.
   if (previewsAt(state, from).some(({ type }) => type === 'table')) {

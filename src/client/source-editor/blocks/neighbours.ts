@@ -2,6 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import { isImageLine } from '../previews/live-blocks.js';
 import { sectionAt } from '../previews/live-previews.js';
+import { isGap, marginOf } from '../text-structure.js';
 
 /** The lines around a place that decide with those in it how all of them are published. */
 export interface Neighbours {
@@ -11,9 +12,6 @@ export interface Neighbours {
 
 const BULLET = /^[-*+]\s+\S/;
 const NUMBERED = /^\d{1,9}[.)]\s+\S/;
-
-/** Whether a line is empty, but for the marks of a quote. */
-export const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
 
 /** Whether a line can be read without those above it. */
 function startsBlock(state: EditorState, number: number): boolean {
@@ -130,7 +128,7 @@ const FEWEST_FIRST: readonly Gaps[] = [
 
 function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly string[] {
   // Without its marks a gap would end the quote.
-  const gap = /^[\s>]*/.exec(lines[0] ?? '')?.[0].trimEnd() ?? '';
+  const gap = marginOf(lines[0]).trimEnd();
   return [...(isAbove ? [gap] : []), ...lines, ...(isBelow ? [gap] : [])];
 }
 

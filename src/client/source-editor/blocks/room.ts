@@ -7,12 +7,11 @@ import {
   areBlocksBelowKept,
   areNeighboursKept,
   gapsOfNew,
-  isGap,
   type Neighbours,
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
-import { whatStandsAt } from '../text-structure.js';
+import { isGap, marginOf, whatStandsAt } from '../text-structure.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {
@@ -28,11 +27,6 @@ export const insertion = (place: number, insert: string): TextReplacement => ({
   to: place,
   insert,
 });
-
-/** The marks of the quotes that a line stands in, and the blanks before its words. */
-export function marginOf({ text }: Line): string {
-  return /^[\s>]*/.exec(text)?.[0] ?? '';
-}
 
 /** Whether a line goes on a table that is just being written: its rows look alike. */
 function isNextRow({ above, below }: Neighbours, text: string): boolean {
@@ -85,7 +79,7 @@ export function roomForText(
       ? [!isGap(neighbours.above.at(-1)), !isGap(neighbours.below[0])]
       : gapsOfNew(neighbours, lines);
   if (!isGapAbove && !isGapBelow && margin === '') return null;
-  const gap = marginOf(line).trimEnd();
+  const gap = marginOf(line.text).trimEnd();
   return {
     // All of it changes, so that it is undone together with the text.
     above: { from, to: place, insert: `${isGapAbove ? `${gap}\n` : ''}${margin}${before}` },

@@ -3,7 +3,7 @@ import type { TextRange } from '../../../types/source-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { areKept, neighboursOf, publishedWith } from './neighbours.js';
-import { whatStandsAt } from '../text-structure.js';
+import { isGap, whatStandsAt } from '../text-structure.js';
 
 /** The lines that an edit touches, and what it makes of them. */
 interface EditedLines {
@@ -63,7 +63,7 @@ function joined(state: EditorState, taken: TextRange): TransactionSpec | null {
 /** What a key means that takes blanks or a line break; null where it takes no more than it may. */
 export function meantByKey(state: EditorState, taken: TextRange): TransactionSpec | null {
   const line = state.doc.lineAt(taken.from);
-  const isMargin = /^[\s>]*$/.test(line.text.slice(0, taken.from - line.from));
+  const isMargin = isGap(line.text.slice(0, taken.from - line.from));
   const isInLine = taken.to <= line.to;
   const isFree = !isMargin || whatStandsAt(state, line.from).containers.length === 0;
   if ((isInLine && isFree) || isSpare(state, taken)) return null;

@@ -3,14 +3,14 @@ import { inSteps } from '../edit-steps.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { counted } from '../items/item-steps.js';
 import { markerAt, neighbourOf, numberOf } from '../items/list-items.js';
-import { isItem, whatStandsAt } from '../text-structure.js';
+import { isItem, marginOf, whatStandsAt } from '../text-structure.js';
 
 /** An empty item, its own box, and another marker or box that was typed behind them. */
 const TWO_MARKERS =
   /(?<own>(?:[-*+]|\d+[.)])[ \t]+)(?<box>\[.\][ \t]+)?(?<typed>[-*+]|\d+[.)]|\[[ x]\])$/i;
 
 /** How many quotes a line stands in. */
-const quotesOf = (text: string): number => (/^[\s>]*/.exec(text)?.[0] ?? '').split('>').length - 1;
+const quotesOf = (text: string): number => marginOf(text).split('>').length - 1;
 
 /** Whether a quote's own marks were typed once more, behind those that go on with it. */
 function isQuotedAgain({ doc }: EditorState, { number, text }: Line): boolean {

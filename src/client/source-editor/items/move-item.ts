@@ -28,7 +28,7 @@ import {
   textColumnOf,
 } from './list-items.js';
 import { previewBlockAt } from '../previews/live-previews.js';
-import { isItem, type Place, whatStandsAt } from '../text-structure.js';
+import { isGap, isItem, type Place, whatStandsAt } from '../text-structure.js';
 
 export type IndentDirection = 'indent' | 'outdent';
 
@@ -85,7 +85,7 @@ function takenAlong(state: EditorState, item: SyntaxNode, textColumn: number): T
   const changes = [...itemsFrom(below)].flatMap((each) => shiftedItem(state, each, missing));
   // An item that says nothing yet has only what stands right below it.
   const gap = { from: state.doc.lineAt(item.from).to, to: state.doc.lineAt(below.from).from - 1 };
-  const isEmpty = /^[\s>]*$/.test(state.sliceDoc(markOf(item).to, gap.to));
+  const isEmpty = isGap(state.sliceDoc(markOf(item).to, gap.to));
   return isEmpty ? [...changes, { ...gap, insert: '' }] : changes;
 }
 

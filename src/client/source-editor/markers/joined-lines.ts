@@ -11,9 +11,7 @@ import {
   numberOf,
   textColumnOf,
 } from '../items/list-items.js';
-import { isHeading, isItem, isQuote, type Place, whatStandsAt } from '../text-structure.js';
-
-const isGap = ({ text }: Line): boolean => /^[\s>]*$/.test(text);
+import { isGap, isHeading, isItem, isQuote, type Place, whatStandsAt } from '../text-structure.js';
 
 /** Where something that belongs to an item stands when its words come to the end of another line. */
 export function columnBehind(
@@ -56,7 +54,7 @@ function joined(state: EditorState, line: Line, place: Place): TransactionSpec {
   // What stands below a heading is none of its words.
   const below = place.line.to + 1;
   const isHeadingAbove = marker && isHeading(marker.block) && below < state.doc.length;
-  const gap = isHeadingAbove && !isGap(state.doc.lineAt(below)) ? '\n' : '';
+  const gap = isHeadingAbove && !isGap(state.doc.lineAt(below).text) ? '\n' : '';
   const above = whatStandsAt(state, line.to);
   return {
     changes: [
@@ -76,7 +74,7 @@ export function joinedLines(state: EditorState, line: Line): TransactionSpec | n
   if (line.to === doc.length || line.text.trim() === '') return null;
   let next = doc.line(line.number + 1);
   // In a quote, too, an empty line that keeps texts apart goes with the joining of these.
-  while (next.text.includes('>') && isGap(next) && next.to < doc.length) {
+  while (next.text.includes('>') && isGap(next.text) && next.to < doc.length) {
     next = doc.line(next.number + 1);
   }
   const below = whatStandsAt(state, next.from);
@@ -93,9 +91,9 @@ export function joinedAbove(state: EditorState, place: Place): TransactionSpec |
   const next = state.doc.line(line.number - 1);
   // Outside of items and quotes the blanks before a text are no more than that.
   const isIndented = containers.length === 0 && /^\s+\S/.test(line.text);
-  if (!isGap(next)) return isIndented ? null : joinedLines(state, next);
+  if (!isGap(next.text)) return isIndented ? null : joinedLines(state, next);
   let above = next;
-  while (isGap(above) && above.number > 1) above = state.doc.line(above.number - 1);
+  while (isGap(above.text) && above.number > 1) above = state.doc.line(above.number - 1);
   const isOther = containers.length === 0 || whatStandsAt(state, above.to).isLiteral;
   return isOther ? null : joined(state, above, place);
 }

@@ -15,6 +15,7 @@ import {
   textColumnOf,
 } from '../items/list-items.js';
 import {
+  isGap,
   isHeading,
   isItem,
   type Marker,
@@ -54,7 +55,7 @@ export function markedPlace(
 
 /** Whether a line, counted from 1, has more than the marks of a quote. */
 function hasText({ doc }: EditorState, line: number): boolean {
-  return line >= 1 && line <= doc.lines && /[^\s>]/.test(doc.line(line).text);
+  return line >= 1 && line <= doc.lines && !isGap(doc.line(line).text);
 }
 
 /** Whether a line would make a heading of a text right above it. */
@@ -141,7 +142,7 @@ function writtenItem(state: EditorState, position: number): SyntaxNode | null {
 function textEndBefore({ doc }: EditorState, position: number): number {
   let line = doc.lineAt(position);
   let text = line.text.slice(0, position - line.from);
-  while (/^[\s>]*$/.test(text) && line.number > 1) {
+  while (isGap(text) && line.number > 1) {
     line = doc.line(line.number - 1);
     ({ text } = line);
   }

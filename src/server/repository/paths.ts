@@ -166,7 +166,9 @@ export async function resolveRawAssetPath(
 export async function resolveMissingPath(repoRoot: string, inputPath: string): Promise<RootedPath> {
   const parentPath = path.dirname(inputPath);
   const parent = await resolveInsideRepo(repoRoot, parentPath).catch((error: unknown) => {
-    if (!isMissingEntry(error) || parentPath === '.') throw error;
+    // A drive that is missing has no folder around it.
+    const isOutermost = parentPath === '.' || parentPath === inputPath;
+    if (!isMissingEntry(error) || isOutermost) throw error;
     return resolveMissingPath(repoRoot, parentPath);
   });
   const { root } = parent;

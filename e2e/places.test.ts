@@ -191,10 +191,37 @@ test('the keyboard goes on from where the reader is', async () => {
     await page.keyboard.press('Tab');
     await hasFocus(action);
   }
+  // The other line numbers are no stops on the way.
+  for (const [key, name] of [
+    ['Tab', 'after'],
+    ['Shift+Tab', 'Next'],
+    ['Shift+Tab', '87'],
+    ['ArrowDown', '89'],
+    ['Tab', 'after'],
+    ['Shift+Tab', '89'],
+    ['ArrowUp', '87'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await hasFocus(name);
+  }
 
   await page.click('#mode-live');
   await page.waitForSelector('.cm-content:focus');
   await page.keyboard.press('Control+p');
   await page.keyboard.press('End');
   await expect.poll(scrollTop).toBeGreaterThan(2000);
+
+  // Behind the last link, too, the way leads on.
+  await page.click('#mode-preview');
+  await page.click('[data-tree-path="b.md"]');
+  await page.click('#document-content h1');
+  await page.keyboard.press('Tab');
+  await hasFocus('1');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await hasFocus('Add to context');
+  await page.keyboard.press('Tab');
+  const left = () => document.activeElement?.closest('.selection-popover, .document-content');
+  expect(await page.evaluate(left)).toBeNull();
 });

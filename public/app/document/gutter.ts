@@ -51,7 +51,9 @@ export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
       lineGutter(lineRanges(block.dataset), block.dataset['sourceLineLayout'] ?? '', markup),
     )
     .join('');
-  markChangedButtons(lineChanges(state.documentChangeModel), gutterButtons(template.content));
+  const buttons = gutterButtons(template.content);
+  for (const { element } of buttons) element.tabIndex = -1;
+  markChangedButtons(lineChanges(state.documentChangeModel), buttons);
   for (const [index, gutter] of [...template.content.children].entries()) {
     const block = unnumbered[index];
     block?.prepend(gutter);

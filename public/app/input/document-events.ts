@@ -12,6 +12,7 @@ import { focusActiveDocumentSurface } from '../document/focus.js';
 import { elementOfFragment } from '../document/fragment.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
+import { stopAtNumberBehind } from '../document/number-stop.js';
 import { isInSight, jumpTo, releasePlace } from '../document/place.js';
 import { firstElementInSight } from '../document/source-places.js';
 
@@ -78,7 +79,9 @@ export function handleTab(event: KeyboardEvent): void {
     event.preventDefault();
   } else if (target === documentContent && !shiftKey) {
     const start = tabStart && isInSight(tabStart) ? tabStart : firstElementInSight();
-    if (start) startTabAt(start);
+    if (!start) return;
+    stopAtNumberBehind(start);
+    startTabAt(start);
   }
 }
 

@@ -53,6 +53,7 @@ import { finishDocument, restWhileWriting } from '../document/gradual-layout.js'
 import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
+import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { followSizeWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
@@ -172,6 +173,8 @@ export function wireEvents(): void {
   // Document
   elements.documentContent.addEventListener('click', handleDocumentClick);
   elements.documentContent.addEventListener('keydown', handlePreviewContentKeydown);
+  elements.documentContent.addEventListener('keydown', handleLineNumberKeydown);
+  elements.documentContent.addEventListener('focusin', stopAtFocusedNumber);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
   const besideLines = new ResizeObserver(scheduleSelectionPopoverPosition);

@@ -79,6 +79,8 @@ export type SlashCommandAnswer =
 export interface SourceEditorOptions {
   readonly parent?: HTMLElement;
   readonly doc?: string;
+  /** What the text is called by those who hear the page. */
+  readonly label?: string;
   readonly locale?: string | null | undefined;
   /** Used where `locale` is absent. */
   readonly language?: string | null | undefined;

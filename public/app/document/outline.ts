@@ -203,6 +203,7 @@ function updateActiveOutline(activeId: string, preserveViewport = false): void {
   for (const entry of documentOutline.querySelectorAll<HTMLElement>('.outline-link')) {
     const isActive = activeId !== '' && entry.dataset['outlineTarget'] === activeId;
     entry.classList.toggle('is-active', isActive);
+    entry.ariaCurrent = isActive ? 'true' : null;
     if (isActive) active = entry;
   }
   if (action === 'top') documentOutline.scrollTo({ top: 0, left: 0 });

@@ -9,6 +9,7 @@ import type {
 import { canEditDocumentData } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { freshPictureAddress } from '../core/picture-address.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 
 export type ImageAttributes = Readonly<Record<string, string | undefined>>;
@@ -27,7 +28,14 @@ interface EditorScript {
 /** What the page does when the editor reports something. */
 export type EditorCallbacks = Omit<
   SourceEditorOptions,
-  'parent' | 'doc' | 'locale' | 'language' | 'theme' | 'getDocumentPath' | 'getRenderOptions'
+  | 'parent'
+  | 'doc'
+  | 'label'
+  | 'locale'
+  | 'language'
+  | 'theme'
+  | 'getDocumentPath'
+  | 'getRenderOptions'
 >;
 
 let callbacks: EditorCallbacks = {};
@@ -70,6 +78,7 @@ export async function ensureSourceEditor(): Promise<void> {
   state.sourceEditor ??= createSourceEditor({
     ...callbacks,
     parent: elements.sourceEditor,
+    label: t('aria.sourceEditor'),
     locale: state.locale,
     theme: state.theme,
     getDocumentPath: () => state.currentDocument?.path ?? '',

@@ -23,9 +23,10 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
   const { showDocumentTitles } = state;
   const { filename, title } = treeFilePresentation(file, { showDocumentTitles });
   const evidence = treeSearchEvidence(file);
+  const isActive = path === state.currentFile;
   const classes = [
     'tree-file',
-    path === state.currentFile && 'is-active',
+    isActive && 'is-active',
     missing && 'is-missing',
     title && 'has-document-title',
     evidence && 'has-search-evidence',
@@ -42,6 +43,7 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
     ? [createElement('span', badgeClass, { 'aria-hidden': 'true' }, [capability.badge])]
     : [];
   const change = changes.get(path);
+  const descriptions = [change && t(`git.${change.status}`), evidence?.description];
   return createElement(
     'button',
     classes.filter(Boolean).join(' '),
@@ -54,7 +56,8 @@ function fileRow(file: TreeFile, { changes }: TreeDrawing): HTMLElement {
       'data-tree-missing': missing ? 'true' : null,
       'aria-disabled': missing ? 'true' : null,
       'data-search-match-source': evidence ? 'ai-snippet' : null,
-      'aria-description': evidence?.description,
+      'aria-current': isActive && 'true',
+      'aria-description': descriptions.filter(Boolean).join('，') || null,
       'aria-label': [path, title, capability.label].filter(Boolean).join('，'),
     },
     [copy, ...badge, ...(change ? [gitChangeBadge(change)] : [])],

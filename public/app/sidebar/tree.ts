@@ -105,7 +105,9 @@ export function markCurrentFile(): void {
     return;
   }
   for (const row of elements.fileTree.querySelectorAll<HTMLElement>('.tree-file')) {
-    row.classList.toggle('is-active', row.dataset['treePath'] === state.currentFile);
+    const isActive = row.dataset['treePath'] === state.currentFile;
+    row.classList.toggle('is-active', isActive);
+    row.ariaCurrent = isActive ? 'true' : null;
   }
 }
 

@@ -13,7 +13,13 @@ const { documentTabs } = elements;
 
 function tabElement(tab: DocumentTab): HTMLElement {
   const title = tabTitleFromPath(tab.path);
-  const titleButton = createElement('button', 'document-tab-title', { type: 'button' }, [title]);
+  const isActive = tab.id === state.activeTabId;
+  const titleButton = createElement(
+    'button',
+    'document-tab-title',
+    { type: 'button', 'aria-current': isActive && 'true' },
+    [title],
+  );
   const closeButton = createElement(
     'button',
     'document-tab-close',
@@ -22,7 +28,7 @@ function tabElement(tab: DocumentTab): HTMLElement {
   );
   setShortcutTooltip(closeButton, t('action.closeCurrentTab'), SHORTCUTS.closeTab.keys);
 
-  const active = tab.id === state.activeTabId ? ' is-active' : '';
+  const active = isActive ? ' is-active' : '';
   const gone = tab.path === state.goneFile ? ' is-gone' : '';
   return createElement(
     'div',

@@ -174,6 +174,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       liveSlot.of(liveExtensions()),
       editableSlot.of(editableExtensions()),
       isDocumentEdited.of(isEditing),
+      EditorView.contentAttributes.of({ 'aria-label': options.label ?? '' }),
       waitingPlaces,
       autocompletion({
         override: [slashCommandCompletionSource({ ...options, locale })],

@@ -68,12 +68,16 @@ const common = {
 const builds = [
   {
     ...common,
-    entryPoints: [
-      ...programModules.filter((name) => !isDesktopMain(name)),
-      ...(await modulesIn('public', false)),
-    ],
+    entryPoints: programModules.filter((name) => !isDesktopMain(name)),
     outbase: '.',
     outdir: output,
+  },
+  {
+    ...common,
+    // The server has addresses for some of them only: each holds what it needs.
+    entryPoints: await modulesIn('public', false),
+    outdir: `${output}/public`,
+    bundle: true,
   },
   {
     ...common,

@@ -9,6 +9,7 @@ import { renderFlowDiagram } from './flow-diagram.js';
 import { MDX_MESSAGES, type MdxTranslator } from './messages.js';
 import { renderMetricGrid } from './metric-grid.js';
 import { aggregateText, extractRows, rowOf } from './rows.js';
+import { MDX_LITE_COMPONENT_NAMES } from './syntax.js';
 import { renderTimeline } from './timeline.js';
 
 export interface MdxLiteRenderOptions {
@@ -45,7 +46,7 @@ export function renderMdxLiteComponent(
   const { name, attributes } = meta;
   return renderOrExplain(name, options, (translate) => {
     if (attributes.dataset !== undefined) return renderDatasetView(token, translate);
-    switch (name) {
+    switch (MDX_LITE_COMPONENT_NAMES.find((component) => component === name)) {
       case 'DataTable':
         return renderDataTableRows(extractRows(content), attributes, translate);
       case 'Timeline':
@@ -58,7 +59,7 @@ export function renderMdxLiteComponent(
         return renderMetricGrid(content, attributes, translate);
       case 'FlowDiagram':
         return renderFlowDiagram(content, attributes, translate);
-      default:
+      case undefined:
         throw new Error('Unsupported MDX-lite component.');
     }
   });

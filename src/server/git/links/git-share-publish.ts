@@ -5,6 +5,7 @@ import type {
   SharePublicationResult,
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
+import { agentPrompt } from '../agent-prompt.js';
 import { textProperty } from '../../external-command.js';
 import { createCorvaneShareLink } from './corvane-open-link.js';
 import type { GitRunner } from '../git-command.js';
@@ -80,26 +81,22 @@ function buildSharePublishAgentPrompt(
   error: string,
   translate: ShareTranslator<SharePublishKey>,
 ): string {
-  const { id, root, branch } = repo;
-  return [
-    translate('prompt.title'),
-    '',
-    translate('prompt.repository', { repository: id }),
-    translate('prompt.repositoryPath', { path: root }),
-    translate('prompt.branch', { branch }),
-    translate('prompt.files'),
-    ...files.map((path) => `- ${path}`),
-    '',
-    translate('prompt.failedStep', { step }),
-    translate('prompt.errorOutput'),
-    error || translate('prompt.noErrorOutput'),
-    '',
-    translate('prompt.goal'),
-    translate('prompt.goalPreserve'),
-    translate('prompt.goalResolve'),
-    translate('prompt.goalPublish', { branch }),
-    translate('prompt.goalVerify'),
-  ].join('\n');
+  return agentPrompt(translate, {
+    repo,
+    files,
+    failure: [
+      translate('prompt.failedStep', { step }),
+      translate('prompt.errorOutput'),
+      error || translate('prompt.noErrorOutput'),
+    ],
+    goals: [
+      translate('prompt.goal'),
+      translate('prompt.goalPreserve'),
+      translate('prompt.goalResolve'),
+      translate('prompt.goalPublish', { branch: repo.branch }),
+      translate('prompt.goalVerify'),
+    ],
+  });
 }
 
 /**
@@ -133,8 +130,8 @@ export async function publishCorvaneShareLink({
     files: readonly string[] = [],
   ): SharePublicationFailure => {
     const listed = files.length > 0 ? files : [file].filter(Boolean);
-    const agentPrompt = buildSharePublishAgentPrompt(repo, listed, step, error, translate);
-    return { ok: false, code, step, error, retryable: true, agentPrompt };
+    const prompt = buildSharePublishAgentPrompt(repo, listed, step, error, translate);
+    return { ok: false, code, step, error, retryable: true, agentPrompt: prompt };
   };
   const messageOf = (error: unknown, fallback: SharePublishKey) =>
     (error instanceof Error && error.message) || translate(fallback);

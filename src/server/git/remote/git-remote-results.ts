@@ -11,6 +11,7 @@ import type {
   RepositoryChange,
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
+import { agentPrompt } from '../agent-prompt.js';
 import { commandErrorText } from '../git-error-text.js';
 import {
   type RemoteSyncMessageKey,
@@ -55,26 +56,18 @@ export function buildRemoteMergeAgentPrompt({
   readonly recoveryRef?: string;
 }): string {
   const translate = remoteSyncTranslator(language);
-  const { id, root, branch } = repo;
-  return [
-    translate('prompt.title'),
-    '',
-    translate('prompt.repository', { repo: id }),
-    translate('prompt.repositoryPath', { path: root }),
-    translate('prompt.branch', { branch }),
-    ...(recoveryRef ? [translate('prompt.recovery', { ref: recoveryRef })] : []),
-    translate('prompt.files'),
-    ...files.map((file) => `- ${file}`),
-    '',
-    translate('prompt.step', { step }),
-    translate('prompt.error'),
-    error,
-    '',
-    translate('prompt.goals'),
-    translate('prompt.goal1'),
-    translate('prompt.goal2', { branch }),
-    translate('prompt.goal3'),
-  ].join('\n');
+  return agentPrompt(translate, {
+    repo,
+    files,
+    notes: recoveryRef ? [translate('prompt.recovery', { ref: recoveryRef })] : [],
+    failure: [translate('prompt.step', { step }), translate('prompt.error'), error],
+    goals: [
+      translate('prompt.goals'),
+      translate('prompt.goal1'),
+      translate('prompt.goal2', { branch: repo.branch }),
+      translate('prompt.goal3'),
+    ],
+  });
 }
 
 function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {

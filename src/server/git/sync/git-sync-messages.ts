@@ -164,7 +164,6 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'prompt.files': ['Selected files:', '选中文件：'],
   'prompt.step': ['Failed step: {step}', '失败步骤：{step}'],
   'prompt.error': ['Error output:', '错误输出：'],
-  'prompt.noError': ['No error output', '无错误输出'],
   'prompt.goals': ['Goals:', '目标：'],
   'prompt.goal1': [
     "1. Preserve the Corvane user's changes to the files above.",

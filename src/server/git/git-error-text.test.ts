@@ -24,8 +24,8 @@ test('a failure reads as its meaning, then all that Git said', () => {
 test('a writer reads first where their text is, and what to do next', () => {
   const failedCommand = (stderr: string, details = {}) =>
     Object.assign(new Error('Command failed'), { externalCommand: 'git', stderr, ...details });
-  const conflict = { code: 1, stdout: 'f00d\na.md\n计划.md\n\nCONFLICT (content): …' };
   const remark = (text: string) => ({ code: 1, stdout: `f00d\na.md\n\nCONFLICT ${text}\n` });
+  const content = remark('(content): Merge conflict in 计划.md');
   const sameName = remark('(add/add): Merge conflict in a.md');
   const otherName = remark('(rename/rename): a.md renamed to b.md in 1 and to c.md in 2.');
   const failures = [
@@ -38,10 +38,7 @@ test('a writer reads first where their text is, and what to do next', () => {
       failedAt('push', failedCommand('! [remote rejected] main (protected)')),
       /may publish to this/,
     ],
-    [
-      failedAt('rebase remote', failedCommand('', conflict)),
-      /the same lines in a.md, 计划.md. .*undo your change/,
-    ],
+    [failedAt('rebase remote', failedCommand('', content)), /changed 计划.md, .*delete it here/],
     [failedAt('rebase remote', failedCommand('', sameName)), /both made a.md. .*another name/],
     [failedAt('rebase remote', failedCommand('', otherName)), /gave a.md different .*earlier name/],
     [

@@ -3,8 +3,10 @@ import {
   externalCommandState,
   textProperty,
 } from '../external-command.js';
+import { conflictHelp } from './conflict-help.js';
 import { conflictOf, isMergeConflict } from './git-merge-tree.js';
 import { stepOf } from './git-step.js';
+import { UnreadableNameError } from './move/incoming-files.js';
 import {
   type GitSyncMessageKey,
   gitSyncTranslator,
@@ -42,10 +44,12 @@ const OVERTAKEN = /\((?:fetch first|non-fast-forward)\)|is at \w+ but expected/;
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
+  if (error instanceof UnreadableNameError) {
+    return conflictHelp(error.conflict, 'sync', translate.locale);
+  }
   const step = textProperty(error, 'externalCommand') && stepOf(error);
   if (step === 'rebase remote' && isMergeConflict(error)) {
-    const { help, files } = conflictOf(error);
-    return translate(help, { files });
+    return conflictHelp(conflictOf(error), 'sync', translate.locale);
   }
   if (step === 'push' && OVERTAKEN.test(textProperty(error, 'stderr')))
     return translate('help.overtaken');
@@ -75,6 +79,8 @@ export function syncFailureHelp(failure: unknown, language: MessageLanguage = {}
   const translate = gitSyncTranslator(language);
   const isOwnDecision = stepOf(failure) !== '' && !textProperty(failure, 'externalCommand');
   const reason = textProperty(failure, 'message');
-  if (isOwnDecision && reason) return translate('help.refused', { reason });
+  if (isOwnDecision && reason && !(failure instanceof UnreadableNameError)) {
+    return translate('help.refused', { reason });
+  }
   return meaningOf(failure, language) || translate('result.help');
 }

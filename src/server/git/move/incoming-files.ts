@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { entryStatus } from '../../repository/entry-types.js';
 import type { GitCommandRunner } from '../git-command.js';
+import type { Conflict } from '../git-merge-tree.js';
 
 type EntryKind = 'none' | 'file' | 'submodule';
 
@@ -27,6 +28,17 @@ function incomingEntries(output: string): IncomingEntry[] {
     entries.push({ path: file, before: entryKind(before), after: entryKind(after) });
   }
   return entries;
+}
+
+/** Older systems wrote names in other encodings than UTF-8. Nobody can open such a file here. */
+export class UnreadableNameError extends Error {
+  override readonly name = 'UnreadableNameError';
+  readonly conflict: Conflict;
+
+  constructor({ path: files }: IncomingEntry) {
+    super(`The name ${files} is not in UTF-8.`);
+    this.conflict = { kind: 'unreadableName', files, mine: '', published: '' };
+  }
 }
 
 export interface IncomingFiles {
@@ -64,11 +76,18 @@ export async function writeIncomingFiles({
   };
   const git = async (...args: string[]) => (await run(repoRoot, args, { environment })).stdout;
   await git('read-tree', from);
-  const settings = ['-c', 'core.longPaths=true'];
-  await git(...settings, 'read-tree', '--no-recurse-submodules', '-m', '-u', from, to);
-
   const difference = ['diff-tree', '-r', '--raw', '--no-renames', '--no-abbrev', '-z', from, to];
   const entries = incomingEntries(await git(...difference));
+  const unreadable = entries.find(
+    ({ path: file, after }) => after === 'file' && file.includes('\uFFFD'),
+  );
+  const failure = (error: unknown) => (unreadable ? new UnreadableNameError(unreadable) : error);
+
+  const settings = ['-c', 'core.longPaths=true'];
+  const checkout = [...settings, 'read-tree', '--no-recurse-submodules', '-m', '-u', from, to];
+  await git(...checkout).catch((error: unknown) => {
+    throw failure(error);
+  });
   const isWritten = ({ path: file, after }: IncomingEntry) =>
     after !== 'file' || entryStatus(path.join(target, file)) !== null;
   if (entries.every(isWritten)) return { entries, notCheckedOut: [] };
@@ -79,7 +98,7 @@ export async function writeIncomingFiles({
   );
   const missing = entries.filter((entry) => !isWritten(entry));
   const lost = missing.find((entry) => !skipped.has(entry.path));
-  if (lost) throw new Error(`Git could not write ${lost.path}`);
+  if (lost) throw failure(new Error(`Git could not write ${lost.path}`));
   return {
     entries: entries.filter(isWritten),
     notCheckedOut: missing.map((entry) => entry.path),

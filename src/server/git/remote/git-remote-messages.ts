@@ -7,18 +7,6 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     'Your text is as you left it, and nothing was merged. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
     '你的文字保持原样，没有合并任何内容。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
   ],
-  'help.conflict': [
-    'Somebody else published changes to the same lines in {files}. Your text is as you left it, and theirs is safe at the remote. To bring them together, copy your words, undo your change, choose “Merge remote changes”, and put your words in again. An AI Agent or somebody who knows Git can do it too, with the text below.',
-    '其他人发布了对 {files} 中相同内容的修改。你的文字保持原样，对方的版本也完好地保存在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“合并远端修改”，再把文字重新写进去。也可以把下面的文字交给 AI Agent 或熟悉 Git 的人来合并。',
-  ],
-  'help.sameName': [
-    'You and somebody else both made {files}. Your text is as you left it, and theirs is safe at the remote. Give yours another name, then choose “Merge remote changes”.',
-    '你和其他人都新建了 {files}。你的文字保持原样，对方的版本也完好地保存在远端。请给你的文件换个名字，然后点击“合并远端修改”。',
-  ],
-  'help.otherName': [
-    'You and somebody else gave {files} different names. Your text is as you left it, and theirs is safe at the remote. Give yours its earlier name again, then choose “Merge remote changes”.',
-    '你和其他人给 {files} 起了不同的名字。你的文字保持原样，对方的版本也完好地保存在远端。请把你的文件改回原来的名字，然后点击“合并远端修改”。',
-  ],
   'help.diverged': [
     'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
     '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',

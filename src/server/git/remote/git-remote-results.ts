@@ -18,8 +18,10 @@ import {
   type RemoteSyncTranslator,
   remoteSyncTranslator,
 } from './git-remote-messages.js';
+import { conflictHelp } from '../conflict-help.js';
 import type { Conflict } from '../git-merge-tree.js';
 import { type GitStep, stepOf } from '../git-step.js';
+import { UnreadableNameError } from '../move/incoming-files.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
 type MergedRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
@@ -113,7 +115,7 @@ export function remoteMergeFailure(
     files,
     resultTitle: translate('result.title'),
     resultHelp: conflict
-      ? translate(conflict.help, { files: conflict.files })
+      ? conflictHelp(conflict, 'merge', locale)
       : translate(HELP[code] ?? 'result.help'),
     agentPrompt: needsAgent
       ? buildRemoteMergeAgentPrompt({ ...details, repo, files, step, error, locale })
@@ -155,6 +157,7 @@ export function interruptedRemoteMerge(
     error: isRolledBack ? error : `${error}\n${translate('error.rollback')}`,
     files,
     needsAgent: true,
+    ...(failure instanceof UnreadableNameError && { conflict: failure.conflict }),
     recoveryRef: isRolledBack ? '' : recoveryRef,
   });
 }

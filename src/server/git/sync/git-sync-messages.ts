@@ -23,18 +23,6 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
     '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
   ],
-  'help.conflict': [
-    'Somebody else published changes to the same lines in {files}. Both versions are safe: yours on this computer, theirs at the remote. To bring them together, copy your words, undo your change, choose “Sync and publish”, and put your words in again. An AI Agent or somebody who knows Git can do it too.',
-    '其他人发布了对 {files} 中相同内容的修改。两个版本都完好：你的在本机，对方的在远端。要把两边合在一起，请先复制你写的文字，撤销你的修改，点击“同步并发布”，再把文字重新写进去。也可以交给 AI Agent 或熟悉 Git 的人来合并。',
-  ],
-  'help.sameName': [
-    'You and somebody else both made {files}. Both versions are safe: yours on this computer, theirs at the remote. Give yours another name, then choose “Sync and publish”.',
-    '你和其他人都新建了 {files}。两个版本都完好：你的在本机，对方的在远端。请给你的文件换个名字，然后点击“同步并发布”。',
-  ],
-  'help.otherName': [
-    'You and somebody else gave {files} different names. Both versions are safe: yours on this computer, theirs at the remote. Give yours its earlier name again, then choose “Sync and publish”.',
-    '你和其他人给 {files} 起了不同的名字。两个版本都完好：你的在本机，对方的在远端。请把你的文件改回原来的名字，然后点击“同步并发布”。',
-  ],
   'help.overtaken': [
     'Somebody else published at the same moment. Your changes are saved on this computer, but not published yet. Publish again.',
     '恰好有人同时发布了修改。你的修改已保存在本机，但尚未发布。请再次发布。',

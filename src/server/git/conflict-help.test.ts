@@ -1,0 +1,92 @@
+import { rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { mergeRemoteChanges } from './remote/git-remote-apply.js';
+import { syncSelectedFiles } from './sync/git-sync.js';
+import type { TestClone } from './testing/git-fixture.js';
+import { useGitFixture } from './testing/use-git-fixture.js';
+
+const FILES = {
+  'plan.md': 'Plan\n=======\n\none\ntwo\nthree\n',
+  'photo.png': '\0old',
+  'docs/a.md': 'a\n',
+};
+
+type Files = Readonly<Record<string, string>>;
+
+interface Story {
+  readonly name: string;
+  readonly theirs: Files;
+  readonly mine: Files;
+  readonly help: RegExp;
+  /** What the help asks for. */
+  readonly wayOut: (user: TestClone) => Promise<void>;
+}
+
+const remove = ({ root }: TestClone, file: string) =>
+  rm(path.join(root, file), { recursive: true });
+
+const STORIES: readonly Story[] = [
+  {
+    name: 'the same lines',
+    theirs: { 'plan.md': 'Road map\n=======\n\none\nTWO\nthree\n' },
+    mine: { 'plan.md': 'Plan\n=======\n\none\n  2 {mine}\nthree\n' },
+    help: /lines in plan\.md\. [^]*\n\nPublished:\nTWO\n\nYours:\n {2}2 \{mine\}$/,
+    wayOut: (user) => user.write('plan.md', 'Plan\n=======\n\none\nTWO\nthree\n'),
+  },
+  {
+    name: 'a heading with its line',
+    theirs: { 'plan.md': 'Road map\n=======\nnew\n\none\ntwo\nthree\n' },
+    mine: { 'plan.md': 'Our plan\n=======\nours\n\none\ntwo\nthree\n' },
+    help: /\n\nPublished:\nRoad map\n=======\nnew\n\nYours:\nOur plan\n=======\nours$/,
+    wayOut: (user) => user.write('plan.md', 'Road map\n=======\nnew\n\none\ntwo\nthree\n'),
+  },
+  {
+    name: 'lines that they removed',
+    theirs: { 'plan.md': 'Plan\n=======\n\none\nthree\n' },
+    mine: { 'plan.md': 'Plan\n=======\n\none\n2\nthree\n' },
+    help: /\n\nPublished:\n\(nothing\)\n\nYours:\n2$/,
+    wayOut: (user) => user.write('plan.md', 'Plan\n=======\n\none\nthree\n'),
+  },
+  {
+    name: 'the same picture',
+    theirs: { 'photo.png': '\0theirs' },
+    mine: { 'photo.png': '\0mine' },
+    help: /changed photo\.png, .* delete it here/,
+    wayOut: (user) => remove(user, 'photo.png'),
+  },
+  {
+    name: 'a folder that became a file',
+    theirs: { docs: 'now a file\n' },
+    mine: { 'docs/a.md': 'mine\n', 'docs/b.md': 'mine\n' },
+    help: /named docs, .* another name/,
+    wayOut: ({ root }) => rename(path.join(root, 'docs'), path.join(root, 'papers')),
+  },
+];
+
+test.each(STORIES)(
+  'a conflict about $name names a way out that ends it',
+  async ({ theirs, mine, help, wayOut }) => {
+    const { user, colleague } = await useGitFixture({ files: FILES });
+    const repo = await user.info();
+    if ('docs' in theirs) await remove(colleague, 'docs');
+    await colleague.publish(theirs);
+    for (const [file, text] of Object.entries(mine)) await user.write(file, text);
+
+    const merge = () => mergeRemoteChanges({ repo, allowLocalChanges: true });
+    expect(await merge()).toMatchObject({ ok: false, resultHelp: expect.stringMatching(help) });
+    const sync = () => syncSelectedFiles({ repo, allChanges: true });
+    expect(await sync()).toMatchObject({ ok: false, resultHelp: expect.stringMatching(help) });
+    await wayOut(user);
+    expect(await sync()).toMatchObject({ ok: true });
+    for (const [file, text] of Object.entries(theirs)) {
+      if (file !== 'plan.md') expect(await user.read(file)).toBe(text);
+    }
+
+    // What was kept elsewhere may come back now.
+    if (!('docs' in theirs)) {
+      for (const [file, text] of Object.entries(mine)) await user.write(file, text);
+      expect(await sync()).toMatchObject({ ok: true, files: Object.keys(mine) });
+    }
+  },
+);

@@ -5,6 +5,7 @@ import type { Locale } from '../../../public/i18n.js';
 import type { ImageAssetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { createFile } from '../file-changes.js';
+import { checkNewName } from '../file-operations/new-names.js';
 import { sha256 } from '../hashes.js';
 import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
@@ -45,17 +46,26 @@ export async function writeImageAssetPayload(
   const folder = path.join(path.dirname(document.absolutePath), ASSET_FOLDER);
   await requireFolderInsideRepo(repo.root, folder);
 
-  await beforeWrite();
   const name = imageAssetFilename(document.relativePath, bytes, extension);
+  const src = `${ASSET_FOLDER}/${name}`;
+  const relativePath = path.posix.join(path.posix.dirname(document.relativePath), src);
+  const keepPrivate = await checkNewName({
+    root: repo.root,
+    path: relativePath,
+    source: document.relativePath,
+    locale,
+  });
+
+  await beforeWrite();
+  await keepPrivate();
   const target = path.join(folder, name);
   await queueWrite(folder, async () => {
     await mkdir(folder, { recursive: true });
     // What stands there already is the same image, pasted twice within a second.
     await createFile(target, bytes);
   });
-  const src = `${ASSET_FOLDER}/${name}`;
   return {
-    path: path.posix.join(path.posix.dirname(document.relativePath), src),
+    path: relativePath,
     src,
     tag: `<img src="${src}" alt="" width="760">`,
     mimeType,

@@ -3,6 +3,7 @@ import type { Locale } from '../../../public/i18n.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { entryExists, moveExclusively } from '../file-changes.js';
+import { checkNewName } from '../file-operations/new-names.js';
 import { readJsonFields } from '../http/json-request.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
@@ -37,7 +38,15 @@ export async function renameDocumentPayload(
   };
   if (await entryExists(target)) throw conflict();
 
+  const keepPrivate = await checkNewName({
+    root: repo.root,
+    path: asMdx(relativePath),
+    source: relativePath,
+    locale,
+  });
+
   const onBranch = await beforeWrite();
+  await keepPrivate();
   const isMoved = await queueWrite([absolutePath, target], () =>
     moveExclusively(absolutePath, target),
   );

@@ -172,3 +172,12 @@ test('a document created while its folder is deleted stays, and so does the plac
   await creating;
   expect(await readdir(path.join(root, 'docs'))).toEqual(['.gitkeep', 'a.md']);
 });
+
+test('a new document in a repository without commits is untracked', async () => {
+  const server = await useTestServer();
+  await server.git('update-ref', '-d', 'HEAD');
+  await writeFile(path.join(server.root, 'new.md'), 'new');
+  expect(await previewDeletion(server, 'new.md')).toMatchObject({
+    recoverabilityReason: 'untracked',
+  });
+});

@@ -4,6 +4,7 @@ import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
 import { withJournal } from '../change-journal.js';
 import { type FileChange, moveExclusively, overwriteFile } from '../file-changes.js';
+import type { GitRunner } from '../git/git-command.js';
 import { hashFile } from '../hashes.js';
 import { entryStatus } from '../repository/entry-types.js';
 import { isMissingEntry, relativeRepositoryPath } from '../repository/paths.js';
@@ -15,6 +16,7 @@ import {
   operationFingerprint,
   referenceFingerprint,
 } from './fingerprints.js';
+import { checkNewName } from './new-names.js';
 import { operationError } from './operation-errors.js';
 import {
   createReferencePlan,
@@ -28,6 +30,7 @@ interface FileRenameOptions {
   readonly filePath: string;
   readonly name: string;
   readonly locale?: string;
+  readonly gitRunner?: GitRunner;
 }
 
 interface FileMove {
@@ -42,6 +45,8 @@ interface InspectedRename {
   readonly source: FileOperationEntry;
   readonly move: FileMove;
   readonly plan: ReferencePlan;
+  /** Keeps a private file private under its new name. */
+  readonly keepPrivate: () => Promise<void>;
 }
 
 function isSameEntry(left: Stats, right: Stats): boolean {
@@ -72,6 +77,7 @@ async function inspectRename({
   filePath,
   name,
   locale = 'en',
+  gitRunner,
 }: FileRenameOptions): Promise<InspectedRename> {
   const source = await resolveRegularFile(repoRoot, filePath, locale);
   const newName = normalizeEntryName(name, locale);
@@ -80,6 +86,13 @@ async function inspectRename({
   }
   const targetPath = path.posix.join(path.posix.dirname(source.relativePath), newName);
   const move = await plannedMove(source, targetPath, locale);
+  const keepPrivate = await checkNewName({
+    root: source.root,
+    path: targetPath,
+    source: source.relativePath,
+    locale,
+    gitRunner,
+  });
   const contentHash = await hashFile(source.absolutePath);
   const plan = await createReferencePlan({
     repoRoot: source.root,
@@ -95,7 +108,8 @@ async function inspectRename({
     references: referenceFingerprint(plan),
   });
   const paths = { path: source.relativePath, targetPath, name: newName };
-  return { preview: { ...paths, fingerprint, ...referenceSummary(plan) }, source, move, plan };
+  const preview = { ...paths, fingerprint, ...referenceSummary(plan) };
+  return { preview, source, move, plan, keepPrivate };
 }
 
 /** What a rename would do to the file and to the documents that refer to it; changes nothing. */
@@ -112,7 +126,7 @@ export async function renameRepositoryFile({
 }: FileRenameOptions & { readonly fingerprint?: string }): Promise<FileRenamePreview> {
   const { locale = 'en' } = options;
   const inspected = await inspectRename(options);
-  const { preview, source, move, plan } = inspected;
+  const { preview, source, move, plan, keepPrivate } = inspected;
   assertCurrentFingerprint(preview.fingerprint, fingerprint, locale);
   const changes = uniqueFiles(source.root, plan.files).map((document): FileChange => {
     // A document that refers to itself moves first.
@@ -123,6 +137,7 @@ export async function renameRepositoryFile({
       content: Buffer.from(document.rewrittenSource),
     };
   });
+  await keepPrivate();
   await queueWrite([move.from, move.to, ...changes.map(({ file }) => file)], () =>
     withJournal(source.root, { move, changes }, () =>
       renameWithReferences(inspected, changes, locale),

@@ -1,4 +1,4 @@
-import { readdir, symlink, writeFile } from 'node:fs/promises';
+import { readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
@@ -20,6 +20,15 @@ test('a new folder holds a placeholder, so that Git can record it', async () => 
     },
   ]);
   expect(await server.git('status', '--porcelain', '-uall')).toBe('?? docs/notes/.gitkeep');
+});
+
+test('a folder that the tree does not show, since its documents are gone, can be made again', async () => {
+  const server = await useTestServer({ 'docs/deep/a.md': '' });
+  await rm(path.join(server.root, 'docs/deep/a.md'));
+  const answer = await server.post('/api/create-directory', { name: 'docs' });
+  expect(answer.json()).toMatchObject({ path: 'docs', markerPath: 'docs/.gitkeep' });
+  const again = await server.post('/api/create-directory', { name: 'docs' });
+  expect(again.json()).toMatchObject({ code: 'file_target_conflict' });
 });
 
 test('a folder is refused by its place first, then by its name', async () => {

@@ -1,11 +1,10 @@
-import { mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, realpath, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { DirectoryCreationResult } from '../../types/file-operations.js';
-import { isExternalCommandExit } from '../external-command.js';
-import { entryExists } from '../file-changes.js';
-import { type GitRunner, runGitCommand } from '../git/git-command.js';
+import type { GitRunner } from '../git/git-command.js';
+import { pathVisibility } from '../git/hidden-files.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { GITKEEP_FILENAME } from '../repository/file-record.js';
-import { isExistingEntry } from '../repository/paths.js';
 import { queueWrite } from '../write-queue.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
 import { type ManagedPlaceholders, managedPlaceholderKey } from './folder-placeholders.js';
@@ -20,19 +19,15 @@ interface DirectoryCreationOptions {
   readonly gitRunner?: GitRunner;
 }
 
-async function gitPathIsIgnored(
-  root: string,
-  file: string,
-  gitRunner: GitRunner,
-): Promise<boolean> {
-  try {
-    // This one command takes no other mark for a literal path.
-    await gitRunner(root, ['check-ignore', '--no-index', '-q', '--', `./${file}`]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
+/**
+ * Whether something stands at a place. A folder without any file does not count: Git knows only of
+ * files, so the tree does not show one whose last document is gone.
+ */
+async function isTaken(absolutePath: string): Promise<boolean> {
+  const status = entryStatus(absolutePath);
+  if (!status?.isDirectory()) return status !== null;
+  const entries = await readdir(absolutePath, { recursive: true, withFileTypes: true });
+  return entries.some((entry) => !entry.isDirectory());
 }
 
 /** Every check of a creation; writes nothing. */
@@ -41,17 +36,17 @@ export async function previewRepositoryDirectoryCreation({
   parentPath = '',
   name = '',
   locale = 'en',
-  gitRunner = runGitCommand,
+  gitRunner,
 }: DirectoryCreationOptions): Promise<DirectoryCreationResult> {
   const root = await realpath(repoRoot);
   const parent = await resolveExistingDirectory(root, parentPath, locale);
   const entryName = normalizeEntryName(name, locale);
   const directoryPath = path.posix.join(parent.relativePath, entryName);
-  if (await entryExists(path.join(root, directoryPath))) {
+  if (await isTaken(path.join(root, directoryPath))) {
     throw operationError('file_target_conflict', locale, { path: directoryPath });
   }
   const markerPath = `${directoryPath}/${GITKEEP_FILENAME}`;
-  if (await gitPathIsIgnored(root, markerPath, gitRunner)) {
+  if ((await pathVisibility(root, markerPath, gitRunner)) === 'hidden') {
     throw operationError('folder_marker_ignored', locale, { path: markerPath });
   }
   return { path: directoryPath, markerPath, name: entryName };
@@ -66,10 +61,10 @@ export async function createRepositoryDirectory({
   const root = await realpath(options.repoRoot);
   const folder = path.join(root, result.path);
   await queueWrite(folder, async () => {
-    await mkdir(folder).catch((cause: unknown) => {
-      if (!isExistingEntry(cause)) throw cause;
-      throw operationError('file_target_conflict', locale, { path: result.path, cause });
-    });
+    if (await isTaken(folder)) {
+      throw operationError('file_target_conflict', locale, { path: result.path });
+    }
+    await mkdir(folder, { recursive: true });
     try {
       await writeFile(path.join(root, result.markerPath), '', { flag: 'wx' });
     } catch (error) {

@@ -15,16 +15,17 @@ export async function fileGitRecoverability(
   gitRunner: GitRunner,
 ): Promise<GitRecoverability> {
   try {
+    // Fails for a file without a version, also where nothing was committed yet.
+    const version = gitRunner(root, ['rev-parse', '--verify', '--quiet', `HEAD:${file}`]);
     const [status, committed, blob] = await Promise.all([
       gitRunner(root, [...GIT_STATUS_ARGUMENTS, '--', literalPath(file)]),
-      gitRunner(root, ['ls-tree', '-z', 'HEAD', '--', literalPath(file)]),
+      version.catch(() => null),
       gitRunner(root, ['hash-object', `--path=${file}`, '--', file]),
     ]);
     const changes = repositoryChangesFromPorcelain(status.stdout);
     const rawStatus = changes.find((change) => change.path === file)?.rawStatus ?? '';
-    const [, , id] = committed.stdout.split(/\s/);
-    if (id === undefined) return { reason: 'untracked', rawStatus };
-    return { reason: id === blob.stdout.trim() ? 'git' : 'unstaged', rawStatus };
+    if (committed === null) return { reason: 'untracked', rawStatus };
+    return { reason: committed.stdout === blob.stdout ? 'git' : 'unstaged', rawStatus };
   } catch {
     return { reason: 'unknown', rawStatus: '' };
   }

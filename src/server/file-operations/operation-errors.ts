@@ -29,6 +29,10 @@ export const FILE_OPERATION_MESSAGES = messageCatalog({
     'This folder would be ignored by Git because {path} is ignored. Choose another location or update .gitignore first.',
     'Git 会忽略这个文件夹，因为 {path} 已被忽略。请换一个位置，或先调整 .gitignore。',
   ],
+  nameIgnored: [
+    'Git ignores {path} here, so nobody else would get it. Choose another name, or first remove the rule from .gitignore or .git/info/exclude.',
+    'Git 在此处会忽略 {path}，其他人将收不到它。请换一个名称，或先从 .gitignore 或 .git/info/exclude 中删除对应规则。',
+  ],
   stalePreview: [
     'The file or its references changed while the confirmation was open. Review the latest state and try again.',
     '确认期间文件或引用已经变化。请查看最新状态后重试。',
@@ -57,6 +61,7 @@ const REFUSALS = {
   file_name_reserved: [400, 'nameReserved'],
   file_name_unchanged: [400, 'nameUnchanged'],
   file_target_conflict: [409, 'targetConflict'],
+  file_name_ignored: [409, 'nameIgnored'],
   folder_marker_ignored: [409, 'folderIgnored'],
   file_operation_stale: [409, 'stalePreview'],
   file_delete_unrecoverable_confirmation_required: [409, 'deleteNeedsConfirmation'],

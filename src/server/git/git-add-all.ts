@@ -1,5 +1,5 @@
 import type { GitRunner } from './git-command.js';
-import { hiddenFileTest } from './hidden-files.js';
+import { hiddenFileTest, pathPattern } from './hidden-files.js';
 
 /**
  * What "git add --all" must not take along: files that are hidden here, and repositories inside this
@@ -19,5 +19,7 @@ export async function pathsToLeaveOut(
 
 /** Everything but some paths, as Git reads it from a file. */
 export function allBut(paths: readonly string[]): readonly string[] {
-  return ['.', ...paths.map((file) => `:(exclude,literal)${file}`)];
+  const leaveOut = (file: string) =>
+    file.includes('\uFFFD') ? `:(exclude,glob)${pathPattern(file)}` : `:(exclude,literal)${file}`;
+  return ['.', ...paths.map(leaveOut)];
 }

@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from './git-command.js';
+import { hideFiles } from './hidden-files.js';
 import { publishCurrentBranch } from './sync/git-publish-branch.js';
 import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { gitStatusPayload } from './git-status.js';
@@ -159,6 +160,8 @@ async function runServerSeed(
   };
   const random = createRandom(seed);
   await hideSecrets(user);
+  await user.write('private/ignored.md', 'never publish this');
+  await hideFiles(user.root, ['private/']);
   let server = await startServer(user.root, random.pick([0, 40, 100]));
   const people = createBusyPeople(fixture, random, (target, body) =>
     askServer(server.origin + target, body),

@@ -1,7 +1,9 @@
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { isExternalCommandExit } from '../external-command.js';
 import { commonGitFolder } from '../repository/head-files.js';
 import { ifAvailable } from '../repository/paths.js';
+import { type GitRunner, literalPath, runGitCommand } from './git-command.js';
 
 const REASON =
   '# Hidden before ignore rules from the remote changed. Remove a line to share its file.';
@@ -10,9 +12,19 @@ function excludeFile(repoRoot: string): string {
   return path.join(commonGitFolder(repoRoot), 'info/exclude');
 }
 
+/** Names a file as Git's patterns do, also one whose name is not in UTF-8. */
+export function pathPattern(file: string): string {
+  return (
+    file
+      .replaceAll(/[\\*?[\]]/g, String.raw`\$&`)
+      // Stands for bytes that are no letter, however many.
+      .replaceAll('\uFFFD', '[^ -~]*')
+  );
+}
+
 function excludePattern(file: string): string {
-  const literal = file.replaceAll(/[\\*?[\]]/g, String.raw`\$&`).replaceAll(/[\r\n]/g, '?');
-  return `/${literal.replace(/ $/, String.raw`\ `)}`;
+  const pattern = pathPattern(file).replaceAll(/[\r\n]/g, '?');
+  return `/${pattern.replace(/ $/, String.raw`\ `)}`;
 }
 
 /** Hides files from Git in this repository alone. */
@@ -26,8 +38,9 @@ export async function hideFiles(repoRoot: string, files: readonly string[]): Pro
 }
 
 /**
- * Knows the files that were hidden so. With Git any ".gitignore" has the last word, and a colleague's
- * may show them again; they are published when somebody here removes the line or adds the file.
+ * Knows the files that were hidden so, and all that stands in such a folder. With Git any ".gitignore"
+ * has the last word, and a colleague's may show them again; they are published when somebody here
+ * removes the line or adds the file.
  */
 export async function hiddenFileTest(repoRoot: string): Promise<(file: string) => boolean> {
   const text = await ifAvailable(readFile(excludeFile(repoRoot), 'utf8'), '');
@@ -37,5 +50,35 @@ export async function hiddenFileTest(repoRoot: string): Promise<(file: string) =
     return isOurs;
   });
   const hidden = new Set(patterns);
-  return (file) => hidden.size > 0 && hidden.has(excludePattern(file));
+  if (hidden.size === 0) return () => false;
+  return (file) => {
+    const pattern = excludePattern(file);
+    const folders = Array.from(pattern.matchAll(/\//g), ({ index }) => pattern.slice(0, index + 1));
+    return [pattern, ...folders].some((line) => hidden.has(line));
+  };
+}
+
+/**
+ * What Git does with a path here, whether or not anything stands there: it has the file, would publish
+ * it with the next sync, or leaves it to this computer alone.
+ */
+export async function pathVisibility(
+  repoRoot: string,
+  file: string,
+  gitRunner: GitRunner = runGitCommand,
+): Promise<'tracked' | 'shown' | 'hidden'> {
+  try {
+    const { stdout } = await gitRunner(repoRoot, ['ls-files', '-v', '-z', '--', literalPath(file)]);
+    // Small letters and "S" mark files that Git was told to overlook.
+    if (stdout !== '') return /^[a-zS]/.test(stdout) ? 'hidden' : 'tracked';
+    const isHidden = await hiddenFileTest(repoRoot);
+    if (isHidden(file)) return 'hidden';
+    // This one command takes no other mark for a literal path.
+    await gitRunner(repoRoot, ['check-ignore', '-q', '--', `./${file}`]);
+    return 'hidden';
+  } catch (error) {
+    // With 128 it refuses what is not this repository's, such as paths in a submodule.
+    if (isExternalCommandExit(error, 1, 128)) return 'shown';
+    throw error;
+  }
 }

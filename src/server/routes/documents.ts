@@ -11,6 +11,7 @@ import { renameDocumentPayload } from '../documents/rename-document.js';
 import { writeDocumentPayload } from '../documents/write-document.js';
 import { entryExists } from '../file-changes.js';
 import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
+import { checkNewName } from '../file-operations/new-names.js';
 import { canEditRequest, requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
 import { readJsonFields, readJsonRequest } from '../http/json-request.js';
@@ -84,13 +85,16 @@ export const documentRoutes: RouteTable = {
       locale,
     });
     if (await entryExists(documentPath.absolutePath)) throw documentConflict(locale);
+    const { root, relativePath } = documentPath;
+    const { gitRunner } = context;
+    await checkNewName({ root, path: relativePath, locale, gitRunner });
     const answer = await withWriteBranch(repo, context, async (beforeWrite) =>
       createDocumentPayload(await beforeWrite(), documentPath, { locale }),
     );
     await cleanupManagedDirectoryPlaceholder({
       repoRoot: repo.root,
-      createdPath: documentPath.relativePath,
-      gitRunner: context.gitRunner,
+      createdPath: relativePath,
+      gitRunner,
       managedPlaceholders: context.managedPlaceholders,
     });
     sendJson(response, 201, answer);

@@ -44,6 +44,7 @@ export const fileOperationRoutes: RouteTable = {
       filePath: textField(path),
       name: textField(name),
       locale: previewLocaleFromRequest(url),
+      gitRunner: context.gitRunner,
     };
     const answer = fingerprint
       ? await withWriteBranch(repo, context, async (beforeWrite) => {

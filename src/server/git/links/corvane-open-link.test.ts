@@ -47,6 +47,13 @@ test('a document that is not published cannot be shared, and the code says why',
     code: 'document_not_committed',
     message: 'This document has not been committed yet. Sync it before sharing.',
   });
+  // To publish everything else would not help.
+  await user.write('.git/info/exclude', 'own.md\n');
+  await user.write('own.md', 'own\n');
+  await expect(share({ file: 'own.md' })).rejects.toMatchObject({
+    code: 'document_hidden',
+    message: expect.stringContaining('Git ignores this document here'),
+  });
 
   await user.git('update-ref', '-d', 'refs/remotes/origin/main');
   await expect(share()).rejects.toMatchObject({ code: 'document_not_published' });

@@ -5,6 +5,7 @@ import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { githubRepositoryIdentityFromRemote } from '../../repository/github-remote.js';
 import { remoteBranchRef } from '../git-branch.js';
 import { type GitRunner, literalPath, runGitCommand } from '../git-command.js';
+import { pathVisibility } from '../hidden-files.js';
 import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 import { corvaneHttpsOpenUrl, corvaneShareUrl, normalizeGitRevision } from './hosted-links.js';
@@ -43,6 +44,10 @@ export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({
     'This document has not been committed yet. Sync it before sharing.',
     '当前文档还没有提交记录，请先同步当前文档。',
   ],
+  'share.documentHidden': [
+    'Git ignores this document here, so it is on this computer only. To share it, first remove the rule from .gitignore or .git/info/exclude.',
+    'Git 在此处会忽略当前文档，因此它只保存在本机。如需分享，请先从 .gitignore 或 .git/info/exclude 中删除对应规则。',
+  ],
   'share.documentUnpublished': [
     'This document is committed but has not been published to origin/main.',
     '当前文档已经提交，但尚未发布到 origin/main。',
@@ -54,6 +59,7 @@ type ShareLinkErrorCode =
   | 'primary_required'
   | 'main_required'
   | 'github_origin_required'
+  | 'document_hidden'
   | 'document_not_committed'
   | 'document_not_published';
 
@@ -121,10 +127,14 @@ export async function createCorvaneShareLink(link: LinkedDocument): Promise<stri
 
   const document = ['--', literalPath(file)];
   const status = await git('status', '--porcelain=v1', '--untracked-files=all', ...document);
-  if (status.trim() !== '') throw refusal('document_not_committed', 'share.documentModified');
+  const uncommitted = async (key: 'share.documentModified' | 'share.documentUncommitted') =>
+    (await pathVisibility(repoRoot, file, gitRunner)) === 'hidden'
+      ? refusal('document_hidden', 'share.documentHidden')
+      : refusal('document_not_committed', key);
+  if (status.trim() !== '') throw await uncommitted('share.documentModified');
   // Unlike "log", "rev-list" never prints signatures along.
   const rev = normalizeGitRevision(await git('rev-list', '-1', 'HEAD', ...document));
-  if (rev === '') throw refusal('document_not_committed', 'share.documentUncommitted');
+  if (rev === '') throw await uncommitted('share.documentUncommitted');
   // Nothing also where the remote never had a branch.
   if ((await git('for-each-ref', '--contains', rev, remoteBranchRef('main'))).trim() === '') {
     throw refusal('document_not_published', 'share.documentUnpublished');

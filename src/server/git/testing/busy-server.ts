@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { appendFile } from 'node:fs/promises';
+import { appendFile, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isJsonObject, type JsonObject } from '../../../content/json-value.js';
@@ -102,10 +102,22 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
     await save(word, file, word, (text) => `${text}${word}\n`);
     await save(`link ${word}`, 'links.md', word, (text) => `${text}\n[${word}](${file})\n`);
     await wait(random.below(300));
-    const rename = { path: file, name: `moved ${word}.md` };
-    const preview = await ask('/api/rename-file', rename);
+    await rename(file, `moved ${word}.md`);
+  }
+
+  async function rename(file: string, name: string) {
+    const request = { path: file, name };
+    const preview = await ask('/api/rename-file', request);
     const fingerprint = textOf(preview?.body['fingerprint']);
-    if (fingerprint !== '') await ask('/api/rename-file', { ...rename, fingerprint });
+    if (fingerprint !== '') await ask('/api/rename-file', { ...request, fingerprint });
+  }
+
+  async function renamePrivateFile() {
+    const folder = random.pick(['', 'private/']);
+    const files = await readdir(path.join(user.root, folder));
+    const file = files.find((name) => name.startsWith('ignored'));
+    const name = `ignored ${newWord('name')}.${random.pick(['log', 'md'])}`;
+    if (file !== undefined) await rename(folder + file, name);
   }
 
   async function agentEdits() {
@@ -122,7 +134,7 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
     const file = random.pick([...FILES.user, ...FILES.agent]);
     const word = newWord('colleague');
     const text = withLine(await colleague.read(file), 'colleague', word);
-    const ignoreRules = random.pick(['', '*.log\n', '*.log\n!ignored.log\n']);
+    const ignoreRules = random.pick(['', '*.log\n', '*.log\n!ignored*\n!/private/\n']);
     const rules = random.chance(0.3) ? { '.gitignore': ignoreRules } : {};
     // A sync may have been faster.
     const isPublished = await colleague
@@ -164,6 +176,7 @@ export function createBusyPeople({ user, colleague }: GitFixture, random: Random
             await wait(random.below(50));
           }),
         ),
+        repeat(renamePrivateFile, () => wait(random.below(1000))),
         repeat(colleaguePublishes, () => wait(random.below(1000))),
         repeat(publishOrMerge, () => wait(10)),
       ]);

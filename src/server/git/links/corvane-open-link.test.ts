@@ -52,7 +52,7 @@ test('a document that is not published cannot be shared, and the code says why',
   await user.write('own.md', 'own\n');
   await expect(share({ file: 'own.md' })).rejects.toMatchObject({
     code: 'document_hidden',
-    message: expect.stringContaining('Git ignores this document here'),
+    message: expect.stringContaining('Git ignores this document'),
   });
 
   await user.git('update-ref', '-d', 'refs/remotes/origin/main');

@@ -45,8 +45,8 @@ export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({
     '当前文档还没有提交记录，请先同步当前文档。',
   ],
   'share.documentHidden': [
-    'Git ignores this document here, so it is on this computer only. To share it, first remove the rule from .gitignore or .git/info/exclude.',
-    'Git 在此处会忽略当前文档，因此它只保存在本机。如需分享，请先从 .gitignore 或 .git/info/exclude 中删除对应规则。',
+    'Git ignores this document, so it stays on this computer. To share its text, copy it into a new document with another name or in another folder.',
+    'Git 会忽略当前文档，因此它只保存在本机。如需分享其中的文字，请复制到另一个名称或另一个文件夹的新文档中。',
   ],
   'share.documentUnpublished': [
     'This document is committed but has not been published to origin/main.',

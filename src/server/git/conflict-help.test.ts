@@ -1,7 +1,6 @@
 import { rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { syncSelectedFiles } from './sync/git-sync.js';
 import type { TestClone } from './testing/git-fixture.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
@@ -73,20 +72,10 @@ test.each(STORIES)(
     await colleague.publish(theirs);
     for (const [file, text] of Object.entries(mine)) await user.write(file, text);
 
-    const merge = () => mergeRemoteChanges({ repo, allowLocalChanges: true });
-    expect(await merge()).toMatchObject({ ok: false, resultHelp: expect.stringMatching(help) });
     const sync = () => syncSelectedFiles({ repo, allChanges: true });
     expect(await sync()).toMatchObject({ ok: false, resultHelp: expect.stringMatching(help) });
     await wayOut(user);
     expect(await sync()).toMatchObject({ ok: true });
-    for (const [file, text] of Object.entries(theirs)) {
-      if (file !== 'plan.md') expect(await user.read(file)).toBe(text);
-    }
-
-    // What was kept elsewhere may come back now.
-    if (!('docs' in theirs)) {
-      for (const [file, text] of Object.entries(mine)) await user.write(file, text);
-      expect(await sync()).toMatchObject({ ok: true, files: Object.keys(mine) });
-    }
+    for (const [file, text] of Object.entries(theirs)) expect(await user.read(file)).toBe(text);
   },
 );

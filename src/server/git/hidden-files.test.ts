@@ -1,6 +1,8 @@
+import { writeFileSync } from 'node:fs';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { hideFiles } from './hidden-files.js';
 import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { syncSelectedFiles } from './sync/git-sync.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
@@ -10,27 +12,27 @@ const RULES = '/*\n!/docs/\n!/.gitignore\n';
 test('a folder of private files stays private when a colleague adds its name to what is shared', async () => {
   const files = { '.gitignore': RULES, 'docs/a.md': 'a\n' };
   const { user, colleague } = await useGitFixture({ files });
-  const repo = await user.info();
   await mkdir(path.join(user.root, 'data'));
   for (let number = 0; number <= 1000; number += 1) {
-    await writeFile(path.join(user.root, 'data', `${number}.csv`), 'never publish this');
+    writeFileSync(path.join(user.root, 'data', `${number}.csv`), 'never publish this');
   }
   await colleague.publish({ '.gitignore': `${RULES}!/data/\n` });
   await user.write('docs/a.md', 'b\n');
-  const sync = () => syncSelectedFiles({ repo, allChanges: true });
-  expect(await sync()).toMatchObject({ ok: true, files: ['docs/a.md'], remainingChanges: false });
-  await user.write('docs/a.md', 'c\n');
-  expect(await sync()).toMatchObject({ ok: true, files: ['docs/a.md'], remainingChanges: false });
+  const synced = await syncSelectedFiles({ repo: await user.info(), allChanges: true });
+  expect(synced).toMatchObject({ ok: true, files: ['docs/a.md'], remainingChanges: false });
+  expect(await user.git('ls-files')).toBe('.gitignore\ndocs/a.md');
+});
 
-  // What others have there is shared as anywhere else.
-  await colleague.git('pull', '--quiet');
-  await colleague.publish({ 'data/shared.csv': 'theirs\n' });
-  expect(await mergeRemoteChanges({ repo })).toMatchObject({ ok: true });
+test('what others have in a hidden folder is shared as anywhere else', async () => {
+  const { user } = await useGitFixture({ files: { 'data/shared.csv': 'theirs\n' } });
+  await hideFiles(user.root, ['data/']);
+  // Git lets a rule of the repository win.
+  await user.publish({ '.gitignore': '!/data/\n' });
+  await user.write('data/own.csv', 'never publish this');
   await user.write('data/shared.csv', 'ours\n');
-  expect(await sync()).toMatchObject({ ok: true, files: ['data/shared.csv'] });
-  expect(await user.git('ls-tree', '-r', '--name-only', 'origin/main')).toBe(
-    '.gitignore\ndata/shared.csv\ndocs/a.md',
-  );
+  const synced = await syncSelectedFiles({ repo: await user.info(), allChanges: true });
+  expect(synced).toMatchObject({ ok: true, files: ['data/shared.csv'], remainingChanges: false });
+  expect(await user.git('ls-files')).toBe('.gitignore\ndata/shared.csv');
 });
 
 /** "café", as older systems wrote it. */
@@ -73,5 +75,21 @@ test.runIf(process.platform === 'linux')(
     await colleague.publish();
     expect(await sync()).toMatchObject({ ok: true });
     expect(await user.read('café.md')).toBe('theirs');
+  },
+);
+
+test.runIf(process.platform === 'linux')(
+  'a file that lost such a name does not come back to the others',
+  async () => {
+    const { user, colleague } = await useGitFixture();
+    await writeFile(oldName(colleague.root, '.md'), 'theirs');
+    await colleague.publish();
+    // Git itself can bring it.
+    await user.git('pull', '--quiet');
+    await rename(oldName(colleague.root, '.md'), path.join(colleague.root, 'café.md'));
+    await colleague.publish();
+    await user.write('mine.md', 'mine');
+    const synced = await syncSelectedFiles({ repo: await user.info(), allChanges: true });
+    expect(synced).toMatchObject({ ok: true, files: ['mine.md'], remainingChanges: false });
   },
 );

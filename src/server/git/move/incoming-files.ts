@@ -31,11 +31,19 @@ function incomingEntries(output: string): IncomingEntry[] {
 }
 
 /** Older systems wrote names in other encodings than UTF-8. Nobody can open such a file here. */
+export function unreadableFiles(
+  { entries }: Pick<IncomingFiles, 'entries'>,
+  when: 'before' | 'after',
+): readonly string[] {
+  const files = entries.filter((entry) => entry[when] === 'file').map((entry) => entry.path);
+  return files.filter((file) => file.includes('\uFFFD'));
+}
+
 export class UnreadableNameError extends Error {
   override readonly name = 'UnreadableNameError';
   readonly conflict: Conflict;
 
-  constructor({ path: files }: IncomingEntry) {
+  constructor(files: string) {
     super(`The name ${files} is not in UTF-8.`);
     this.conflict = { kind: 'unreadableName', files, mine: '', published: '' };
   }
@@ -78,9 +86,7 @@ export async function writeIncomingFiles({
   await git('read-tree', from);
   const difference = ['diff-tree', '-r', '--raw', '--no-renames', '--no-abbrev', '-z', from, to];
   const entries = incomingEntries(await git(...difference));
-  const unreadable = entries.find(
-    ({ path: file, after }) => after === 'file' && file.includes('\uFFFD'),
-  );
+  const [unreadable] = unreadableFiles({ entries }, 'after');
   const failure = (error: unknown) => (unreadable ? new UnreadableNameError(unreadable) : error);
 
   const settings = ['-c', 'core.longPaths=true'];

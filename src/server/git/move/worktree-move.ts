@@ -5,6 +5,7 @@ import { queueWrite } from '../../write-queue.js';
 import { branchCommit, readCheckout } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { failedAt } from '../git-step.js';
+import { hideFiles } from '../hidden-files.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
   assertUndisturbed,
@@ -14,7 +15,7 @@ import {
   takeBack,
 } from './file-moves.js';
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
-import { type IncomingFiles, writeIncomingFiles } from './incoming-files.js';
+import { type IncomingFiles, unreadableFiles, writeIncomingFiles } from './incoming-files.js';
 import { type IndexLock, lockIndex } from './index-lock.js';
 import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
 import { keepLateWords } from './late-words.js';
@@ -117,6 +118,8 @@ async function moveUnderLock(
     try {
       await moveFiles(moves);
       await keepIgnored(indexes.next, ignored);
+      // Nobody here can remove these; as new files they would come back to those who renamed them.
+      await hideFiles(repoRoot, unreadableFiles(incoming, 'before'));
       assertUndisturbed(moves);
       await advanceBranch(move);
       await lock.install();

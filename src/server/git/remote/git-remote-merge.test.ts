@@ -264,6 +264,8 @@ test('a merge that cannot be safe is refused, and nothing changes', async () => 
   const conflict = await merge({ allowLocalChanges: true });
   expect(conflict).toMatchObject({ code: 'conflict', step: 'merge snapshots', files: ['plan.md'] });
   expect(conflict).toHaveProperty('agentPrompt', expect.stringContaining('- plan.md\n'));
+  const help = /choose “Merge remote changes”[^]*\n\nYours:\nall mine$/;
+  expect(conflict).toHaveProperty('resultHelp', expect.stringMatching(help));
   expect(temporaryIndex).toContain('tessen-remote-merge-');
   expect(existsSync(path.dirname(temporaryIndex))).toBe(false);
   expect(await user.read('plan.md')).toBe('all mine\n');

@@ -54,6 +54,8 @@ export interface ServerContext {
   readonly assetVersion: string;
   /** The placeholder files of empty folders that this server made. */
   readonly managedPlaceholders: Set<string>;
+  /** The worktrees that were asked for their changes. */
+  readonly knownWorktrees: Set<string>;
   readonly remoteMergePreparations: RemoteMergePreparationStore;
   readonly withRuntimeBranch: RuntimeBranchReader;
 }
@@ -71,6 +73,7 @@ export function createServerContext(options: PreviewServerOptions): ServerContex
     restartSelf: options.restartSelf ?? null,
     assetVersion: String(Date.now()),
     managedPlaceholders: new Set(),
+    knownWorktrees: new Set(),
     remoteMergePreparations: createRemoteMergePreparationStore(),
     withRuntimeBranch: createRuntimeBranchReader(),
   };

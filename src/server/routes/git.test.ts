@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runExternalCommand } from '../external-command.js';
@@ -43,6 +43,20 @@ test('local changes are listed and published; only a true flag means all of them
   const synced = await server.post('/api/git-sync', { allChanges: true, note: 'Begin a document' });
   expect([synced.status, synced.json()]).toMatchObject([200, { ok: true, files: ['new.md'] }]);
   expect(await server.git('log', '-1', '--format=%s', 'origin/main')).toBe('Begin a document');
+});
+
+test('the first status of a copied folder notes for the others that its files are unchanged', async () => {
+  const server = await useTestServer({ 'a.md': 'one\n' });
+  // As after a copy, Git cannot tell by the time of a file whether it is the one that it knows.
+  await utimes(path.join(server.root, 'a.md'), 1, 1);
+  const index = () => readFile(path.join(server.root, '.git/index'), 'latin1');
+  const copied = await index();
+  await server.ask('/api/git-status');
+  const noted = await index();
+  expect(noted).not.toBe(copied);
+  await utimes(path.join(server.root, 'a.md'), 2, 2);
+  await server.ask('/api/git-status');
+  expect(await index()).toBe(noted);
 });
 
 test('remote changes are prepared, and applied once', async () => {

@@ -4,7 +4,7 @@ import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
 import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
-import type { GitRunner } from '../git/git-command.js';
+import { type GitRunner, runLearningGitCommand } from '../git/git-command.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
@@ -88,7 +88,10 @@ export const gitRoutes: RouteTable = {
   '/api/git-status': async (exchange) => {
     const repo = await localRequestRepository(exchange);
     const { request, response, url, context } = exchange;
-    const { gitRunner } = context;
+    const { gitRunner: usualRunner, knownWorktrees } = context;
+    // In a copied folder Git reads every file, each time, until it may keep that they are unchanged.
+    const gitRunner = knownWorktrees.has(repo.root) ? usualRunner : runLearningGitCommand;
+    knownWorktrees.add(repo.root);
     await settleInterruptedMoves(repo.root);
     const [status, recovery] = await Promise.all([
       gitStatusPayload({ repo, gitRunner }),

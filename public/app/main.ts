@@ -36,6 +36,12 @@ import {
 import { focusRestoredTreeItem, scrollTreeToCurrentFile } from './sidebar/tree-focus.js';
 import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 
+/** Runs what can wait once the page has nothing else to do; Safari cannot tell when. */
+function whenIdle(work: () => void, options?: IdleRequestOptions): void {
+  if ('requestIdleCallback' in window) requestIdleCallback(work, options);
+  else setTimeout(work, 200);
+}
+
 /** The steps of the start wait for each other, but the server can work on all their answers at once. */
 function requestStartAnswers(): void {
   for (const pathname of ['/api/repos', '/api/worktrees', '/api/favorites', '/api/tree']) {
@@ -65,7 +71,7 @@ async function startWorkbench(): Promise<void> {
   resetTreePolling();
   resetRemoteSyncPolling();
   // The first date that is written costs more than the document: that one is to be seen before.
-  requestIdleCallback(() => void loadRemoteSyncStatus().catch(() => undefined), { timeout: 1000 });
+  whenIdle(() => void loadRemoteSyncStatus().catch(() => undefined), { timeout: 1000 });
 }
 
 requestStartAnswers();
@@ -94,4 +100,4 @@ if (state.mode === 'preview' && document.activeElement === document.body) {
 }
 resumeWriting().catch(() => undefined);
 guardPageHistory();
-if (state.canEdit) requestIdleCallback(preloadEditor);
+if (state.canEdit) whenIdle(preloadEditor);

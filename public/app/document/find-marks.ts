@@ -10,10 +10,19 @@ const ACTIVE_HIGHLIGHT = 'tessen-document-search-active';
 const { documentContent, sourceEditor: editorSurface } = elements;
 
 export function clearHighlights(): void {
-  // The rules for marks slow down a long document, so they hold only while there are some.
+  for (const name of [MATCH_HIGHLIGHT, ACTIVE_HIGHLIGHT]) {
+    // Safari draws anew only what is taken out of a highlight, not where a whole one was.
+    CSS.highlights.get(name)?.clear();
+    CSS.highlights.delete(name);
+  }
+}
+
+/**
+ * The rules for marks slow down a long document, so they hold only while somebody searches; and
+ * switching them takes as long, so they stay from letter to letter.
+ */
+export function leaveHighlightRules(): void {
   for (const surface of [documentContent, editorSurface]) surface.classList.remove('is-searched');
-  CSS.highlights.delete(MATCH_HIGHLIGHT);
-  CSS.highlights.delete(ACTIVE_HIGHLIGHT);
 }
 
 export function highlight(

@@ -3,7 +3,12 @@ import { findTextRanges, nextSearchIndex } from '../../document-search.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
-import { clearHighlights, highlight, highlightInLiveBlocks } from './find-marks.js';
+import {
+  clearHighlights,
+  highlight,
+  highlightInLiveBlocks,
+  leaveHighlightRules,
+} from './find-marks.js';
 import { focusActiveDocumentSurface } from './focus.js';
 import { readWholeDocument } from './gradual-layout.js';
 import { showPlace } from './place.js';
@@ -157,6 +162,7 @@ export function closeDocumentSearch({ restoreFocus = true } = {}): void {
   documentSearch.hidden = true;
   const match = state.documentSearchMatches[state.documentSearchIndex];
   clearMarks();
+  leaveHighlightRules();
   state.documentSearchMatches = [];
   state.documentSearchIndex = -1;
   state.documentSearchTelemetryActive = false;

@@ -43,15 +43,40 @@ export async function copyAndTell(value: string, copiedMessage: string): Promise
   showCopyToast(isCopied ? copiedMessage : t('toast.copyFailed'));
 }
 
-/** Copies an address that becomes a link with a text wherever rich text is pasted. */
-export async function writeRichLinkClipboard(value: string, label = ''): Promise<void> {
-  const html = `<a href="${escapeText(value)}">${escapeText(label.trim() || value)}</a>`;
-  if (typeof ClipboardItem === 'function') {
-    const item = new ClipboardItem({
-      'text/plain': new Blob([value], { type: 'text/plain' }),
-      'text/html': new Blob([html], { type: 'text/html' }),
-    });
-    if (await succeeds(navigator.clipboard?.write([item]))) return;
-  }
-  if (!copyWithTextareaData(value, html)) await writeClipboard(value);
+/** An address that becomes a link with a text wherever rich text is pasted. */
+export interface RichLink {
+  readonly url: string;
+  readonly label: string;
+}
+
+function richLinkHtml({ url, label }: RichLink): string {
+  return `<a href="${escapeText(url)}">${escapeText(label.trim() || url)}</a>`;
+}
+
+/** Rejects for null, which ends the write and leaves the clipboard as it is. */
+async function linkAsBlob(
+  coming: Promise<RichLink | null>,
+  type: string,
+  textOf: (link: RichLink) => string,
+): Promise<Blob> {
+  const link = await coming;
+  if (!link) throw new Error('Nothing to copy');
+  return new Blob([textOf(link)], { type });
+}
+
+/**
+ * Copies a link that is still to come; null when there is none after all. Browsers let a page write
+ * only within a press: so the write begins at once, and gets its text later.
+ */
+export async function writeRichLinkClipboard(coming: Promise<RichLink | null>): Promise<void> {
+  const parts = {
+    'text/plain': linkAsBlob(coming, 'text/plain', ({ url }) => url),
+    'text/html': linkAsBlob(coming, 'text/html', richLinkHtml),
+  };
+  // Nobody else hears of their failure where the write is refused at once.
+  for (const part of Object.values(parts)) part.catch(() => undefined);
+  const writing = succeeds(navigator.clipboard?.write([new ClipboardItem(parts)]));
+  const link = await coming;
+  if (!link || (await writing)) return;
+  if (!copyWithTextareaData(link.url, richLinkHtml(link))) await writeClipboard(link.url);
 }

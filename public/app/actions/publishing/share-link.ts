@@ -36,9 +36,28 @@ function shareLinkClipboardTitle(url: string, fallbackPath: string): string {
   return title || fallbackPath.split('/').at(-1)?.trim() || t('document.fallbackTitle');
 }
 
-async function copyLink(url: string, file: string, toastKey: WorkbenchMessageKey): Promise<void> {
-  await writeRichLinkClipboard(url, shareLinkClipboardTitle(url, file));
-  showCopyToast(t(toastKey));
+type LinkAnswer = { readonly ok: true; readonly url: string } | { readonly ok: false };
+
+/** Copies the link when the server answers with one. Has to be called within the press. */
+async function copyAnsweredLink<Answer extends LinkAnswer>(
+  file: string,
+  answering: Promise<Answer>,
+): Promise<Answer> {
+  const coming = answering.then((answer) =>
+    answer.ok ? { url: answer.url, label: shareLinkClipboardTitle(answer.url, file) } : null,
+  );
+  const [answer] = await Promise.all([answering, writeRichLinkClipboard(coming)]);
+  return answer;
+}
+
+async function requestLink(file: string) {
+  if (file === state.currentDocument?.path) await flushPendingSourceSync();
+  const answer = await requestJson<{ readonly url: string }>(
+    shareUrl(file),
+    {},
+    t('error.shareInvalidResponse'),
+  ).catch(noAnswer(t('error.noServer')));
+  return answer.ok ? { ok: true as const, url: answer.data.url } : answer;
 }
 
 async function requestPublication(file: string): Promise<PublishedLink | WorkflowFailure> {
@@ -89,13 +108,12 @@ async function askToRetry(
 /** Publishes the document and copies its link, as often as the user wants to try. */
 async function publishShareLinkForPath(file: string): Promise<void> {
   const askedAt = performance.now();
-  const answer = await showToastWhile(t('action.syncing'), requestPublication(file));
+  const answer = await showToastWhile(
+    t('action.syncing'),
+    copyAnsweredLink(file, requestPublication(file)),
+  );
   if (answer.ok) {
-    await copyLink(
-      answer.url,
-      file,
-      answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied',
-    );
+    showCopyToast(t(answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied'));
     await loadGitStatus();
     if (answer.published && file === state.currentDocument?.path) await refreshCurrentDocument();
   } else if (!answer.retryable) {
@@ -144,13 +162,8 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
   if (!isMarkdownPath(file)) return;
   const askedAt = performance.now();
   try {
-    if (file === state.currentDocument?.path) await flushPendingSourceSync();
-    const answer = await requestJson<{ readonly url: string }>(
-      shareUrl(file),
-      {},
-      t('error.shareInvalidResponse'),
-    ).catch(noAnswer(t('error.noServer')));
-    if (answer.ok) await copyLink(answer.data.url, file, 'toast.shareCopied');
+    const answer = await copyAnsweredLink(file, requestLink(file));
+    if (answer.ok) showCopyToast(t('toast.shareCopied'));
     else await showShareLinkUnavailable(answer, file, askedAt);
   } catch (error) {
     await showAppDialog({

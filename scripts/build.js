@@ -134,6 +134,8 @@ const builds = [
   {
     ...common,
     entryPoints: { styles: 'public/styles/index.css' },
+    // Safari wants its prefix before some properties.
+    target: 'safari17.4',
     outdir: `${output}/public`,
     bundle: true,
     loader: { '.svg': 'dataurl' },

@@ -46,6 +46,7 @@ test.each<[string, string]>([
   const action = shortcutActionFromKey(press(keys));
   expect(Object.values(action ?? {}).join(' ')).toBe(expected);
   expect(shortcutActionFromKey(press(keys, { isComposing: true }))).toBeNull();
+  expect(shortcutActionFromKey(press(keys, { keyCode: 229 }))).toBeNull();
 });
 
 test.each<[string, Shortcut]>(Object.entries(SHORTCUTS))(

@@ -1,5 +1,6 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import type { ShortcutAction } from '../src/types/shortcut-action.js';
+import { isForInputMethod } from './input-method.js';
 
 export interface Shortcut {
   /** Where there is no Command key, Ctrl stands for it, and Alt for Option. */
@@ -68,8 +69,8 @@ function optionKeys({ key = '', code = '', metaKey, ctrlKey, shiftKey }: KeyPres
 
 /** A key press as the shortcuts are written; empty for one that types text. */
 function keysOf(press: KeyPress): string {
-  const { key = '', code = '', metaKey, ctrlKey, shiftKey, altKey, isComposing } = press;
-  if (isComposing) return '';
+  const { key = '', code = '', metaKey, ctrlKey, shiftKey, altKey } = press;
+  if (isForInputMethod(press)) return '';
   if (altKey) return optionKeys(press);
   if (!metaKey && !ctrlKey) return '';
   const shift = shiftKey ? 'Shift+' : '';

@@ -8,4 +8,5 @@ export interface KeyPress {
   readonly shiftKey?: boolean;
   readonly altKey?: boolean;
   readonly isComposing?: boolean;
+  readonly keyCode?: number;
 }

@@ -1,3 +1,4 @@
+import { isForInputMethod } from '../../input-method.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
 import { giveFocusBack } from './focus.js';
@@ -168,7 +169,7 @@ export function handleAppDialogBackdropPress(event: MouseEvent): void {
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {
   // Input methods have these keys for themselves.
-  if (event.isComposing) return;
+  if (isForInputMethod(event)) return;
   const isEntry =
     event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
   if (event.key === 'Escape') {

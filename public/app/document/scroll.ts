@@ -1,3 +1,4 @@
+import { isForInputMethod } from '../../input-method.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from './content.js';
@@ -21,7 +22,7 @@ export function handlePreviewScroll(): void {
 export function handlePreviewContentKeydown(event: KeyboardEvent): void {
   const hasModifier = event.metaKey || event.ctrlKey || event.altKey;
   if (event.target !== documentContent || event.defaultPrevented) return;
-  if (hasModifier || event.isComposing || state.mode !== 'preview') return;
+  if (hasModifier || isForInputMethod(event) || state.mode !== 'preview') return;
   const page = Math.trunc(Math.max(LEAST_PAGE_PX, documentContent.clientHeight * PAGE_SHARE));
   const distances = new Map([
     ['ArrowDown', KEY_SCROLL_PX],

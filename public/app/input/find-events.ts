@@ -1,7 +1,8 @@
+import { isForInputMethod } from '../../input-method.js';
 import { closeDocumentSearch, moveDocumentSearch } from '../document/find.js';
 
 export function handleDocumentSearchKeydown(event: KeyboardEvent): void {
-  if (event.isComposing) return;
+  if (isForInputMethod(event)) return;
   if (event.key === 'Escape') closeDocumentSearch();
   else if (event.key === 'Enter') moveDocumentSearch(event.shiftKey ? -1 : 1);
   else return;

@@ -1,4 +1,5 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
+import { isForInputMethod } from '../../input-method.js';
 import { clearLineSelection } from '../actions/select-lines.js';
 import { isPageCovered } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
@@ -56,7 +57,7 @@ const SURFACES: readonly Surface[] = [
 
 export function handleDocumentKeydown(event: KeyboardEvent): void {
   // Whoever composes text gives up only that.
-  if (event.key !== 'Escape' || event.isComposing || isPageCovered()) return;
+  if (event.key !== 'Escape' || isForInputMethod(event) || isPageCovered()) return;
   const surface = SURFACES.find(({ isOpen }) => isOpen());
   if (!surface) return;
   event.preventDefault();

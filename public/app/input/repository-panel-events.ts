@@ -1,3 +1,4 @@
+import { isForInputMethod } from '../../input-method.js';
 import { moveRepositoryPanelSelection, repositoryPanelActionUrl } from '../../repository-panel.js';
 import {
   activateRepositoryPanelItem,
@@ -113,7 +114,7 @@ function handleKey({ key, target, shiftKey }: KeyboardEvent): boolean {
 
 function handlePanelKeydown(event: KeyboardEvent): void {
   // Input methods have these keys for themselves.
-  if (event.isComposing || !handleKey(event)) return;
+  if (isForInputMethod(event) || !handleKey(event)) return;
   event.preventDefault();
   event.stopPropagation();
 }

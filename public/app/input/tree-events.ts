@@ -1,5 +1,6 @@
 import { treeDocumentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { hasTreeItem } from '../../file-tree-visibility.js';
+import { isForInputMethod } from '../../input-method.js';
 import { focusFileTree } from '../actions/arrange-panes.js';
 import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
@@ -60,7 +61,7 @@ function collapseOrLeaveTreeDirectory(item: HTMLElement): void {
 
 export function handleFileTreeKeydown(event: KeyboardEvent): void {
   const item = currentTreeItem(event.target);
-  if (!item || event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return;
+  if (!item || event.metaKey || event.ctrlKey || event.altKey || isForInputMethod(event)) return;
   switch (event.key) {
     case 'ArrowDown':
       focusAdjacentTreeItem(1);
@@ -107,7 +108,7 @@ function openFirstSearchResult(text: string): void {
 }
 
 export function handleTreeFilterKeydown(event: KeyboardEvent): void {
-  if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return;
+  if (event.metaKey || event.ctrlKey || event.altKey || isForInputMethod(event)) return;
   if (event.key === 'Escape') focusFileTree();
   else if (event.key === 'Enter') openFirstSearchResult(elements.treeFilter.value);
   else return;

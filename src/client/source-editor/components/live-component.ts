@@ -1,5 +1,6 @@
 import type { ViewUpdate } from '@codemirror/view';
 import { createTranslator } from '../../../../public/i18n.js';
+import { isForInputMethod } from '../../../../public/input-method.js';
 import { closestElement } from '../closest-element.js';
 import { type AttributeUpdates, updateMdxLiteComponentAttributes } from './component-attributes.js';
 import { positionFloatingControl } from '../floating-control.js';
@@ -188,7 +189,7 @@ export function createLiveMdxComponentInteraction({
     },
 
     handleKeyDown(event) {
-      if (!selection || getMode() !== 'live' || event.key !== 'Escape' || event.isComposing) {
+      if (!selection || getMode() !== 'live' || event.key !== 'Escape' || isForInputMethod(event)) {
         return false;
       }
       event.preventDefault();

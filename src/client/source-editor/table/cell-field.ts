@@ -1,4 +1,5 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
+import { isForInputMethod } from '../../../../public/input-method.js';
 import type { LostRow } from './lost-row.js';
 import type { CellPosition } from './source.js';
 
@@ -36,7 +37,7 @@ export function createCellInput(
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     event.stopPropagation();
     // Until an input method is done, its keys are its own.
-    if (event.isComposing) return;
+    if (isForInputMethod(event)) return;
     if (event.key === 'Escape') cancel();
     else if (event.key === 'Enter') commit();
     else if (event.key === 'Tab') commit({ move: event.shiftKey ? -1 : 1 });

@@ -75,8 +75,11 @@ describe('an open cell', () => {
   test('leaves its keys to an input method', async () => {
     await userEvent.click(cell(1, 1));
     for (const key of ['Enter', 'Escape', 'Tab', 'ArrowDown']) {
-      const composing = { key, isComposing: true, bubbles: true, cancelable: true };
-      expect(openField()?.dispatchEvent(new KeyboardEvent('keydown', composing))).toBe(true);
+      // Safari sends the last one after the composition.
+      for (const composing of [{ isComposing: true }, { keyCode: 229 }]) {
+        const init = { key, ...composing, bubbles: true, cancelable: true };
+        expect(openField()?.dispatchEvent(new KeyboardEvent('keydown', init))).toBe(true);
+      }
     }
     expect(openField()?.value).toBe('Ann');
   });

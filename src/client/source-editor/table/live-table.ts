@@ -1,4 +1,5 @@
 import { createTranslator } from '../../../../public/i18n.js';
+import { isForInputMethod } from '../../../../public/input-method.js';
 import { closestElement } from '../closest-element.js';
 import type {
   LiveInteractionOptions,
@@ -45,7 +46,7 @@ export function createLiveTableInteraction(
     handleKeyDown(event) {
       const view = getView();
       const selection = editing.selection();
-      if (!view || !selection || getMode() !== 'live' || event.isComposing) return false;
+      if (!view || !selection || getMode() !== 'live' || isForInputMethod(event)) return false;
       if (event.key === 'Escape') {
         editing.leave({ commit: false });
         event.preventDefault();

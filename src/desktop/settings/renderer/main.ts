@@ -1,3 +1,4 @@
+import { isForInputMethod } from '../../../../public/input-method.js';
 import { isKeyboardShortcutsHelpShortcut } from '../../../../public/keyboard-shortcuts.js';
 import { normalizeExternalUrl } from '../external-url.js';
 import { patchOf, showColors, showFontSize, systemDark } from './controls.js';
@@ -17,7 +18,7 @@ function closeSettings(): void {
 
 /** The same keys as in the app's menu, for a shell that does not take them first. */
 function handleKey(event: KeyboardEvent): void {
-  if (event.isComposing || event.altKey) return;
+  if (isForInputMethod(event) || event.altKey) return;
   const hasCommand = event.metaKey || event.ctrlKey;
   let run: () => void;
   if (event.key === 'Escape') run = closeSettings;

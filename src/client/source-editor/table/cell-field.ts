@@ -21,6 +21,13 @@ interface CellFieldHandlers {
   readonly leave: () => void;
 }
 
+/** Does for Safari before 26.2 what `field-sizing` does elsewhere. */
+function fitToText(input: HTMLTextAreaElement): void {
+  if (CSS.supports('field-sizing', 'content')) return;
+  input.style.blockSize = 'auto';
+  input.style.blockSize = `${input.scrollHeight}px`;
+}
+
 export function createCellInput(
   source: string,
   label: string,
@@ -44,6 +51,7 @@ export function createCellInput(
     else return;
     event.preventDefault();
   });
+  input.addEventListener('input', () => fitToText(input));
   // A change of the document can take the field out of the page, and nothing may change it meanwhile.
   input.addEventListener('blur', () => queueMicrotask(leave));
   return input;
@@ -59,6 +67,7 @@ export function placeCellInput(
   cell.style.blockSize = `${cell.offsetHeight}px`;
   cell.classList.add('is-editing');
   cell.replaceChildren(input);
+  fitToText(input);
   input.focus({ preventScroll: true });
   input.setSelectionRange(...caret);
   return rendered;

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
+import { addOrigin, moveToCodeHost } from './remote.js';
 import { openWorkbench } from './workbench.js';
 
 /** The page looks at the files every few seconds. */
@@ -11,12 +12,8 @@ const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { ti
 async function openShared(files: Readonly<Record<string, string>>) {
   const workbench = await openWorkbench({ files });
   const { git, root, page } = workbench;
-  const origin = path.join(root, '../origin.git');
+  const origin = await addOrigin(workbench);
   const colleague = path.join(root, '../colleague');
-  await git('clone', '--quiet', '--bare', '.', origin);
-  await git('remote', 'add', 'origin', origin);
-  await git('fetch', '--quiet');
-  await git('branch', '--set-upstream-to=origin/main');
   await git('clone', '--quiet', origin, colleague);
   const publish = async (file: string, text: string) => {
     await runGitCommand(colleague, ['pull', '--quiet']);
@@ -131,13 +128,8 @@ test('a merge waits for the writer, and is left to them once it conflicts', asyn
 
 test('a document is published for its link, and its commit waits where that is refused', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
-  const { page, write, git, root, origin, status } = shared;
-  // Only documents at a code host can be shared: this one is reached through a script.
-  const ssh = path.join(root, '../ssh');
-  await writeFile(ssh, `#!/bin/sh\nexec "\${2%% *}" '${origin}'\n`, { mode: 0o755 });
-  await git('config', 'core.sshCommand', `'${ssh}'`);
-  await git('config', 'ssh.variant', 'simple');
-  await git('remote', 'set-url', 'origin', 'git@github.com:team/notes.git');
+  const { page, write, git, origin, status } = shared;
+  await moveToCodeHost(shared, origin);
   const share = async (text: string) => {
     await write('README.md', text);
     await page.focus('#copy-share-link:enabled');

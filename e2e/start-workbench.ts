@@ -12,22 +12,28 @@ import { removeFolder } from '../src/server/testing/remove-folder.js';
 // Tests and benchmarks run in the project's folder.
 const PROGRAM = path.resolve('dist/src/cli/corvane.js');
 
-/** The built program on a real repository, with its page open. */
-export interface Workbench {
-  readonly page: Page;
-  readonly browser: Browser;
+type Files = Readonly<Record<string, string | Uint8Array>>;
+
+/** The built program on a real repository. */
+export interface ServedRepository {
   /** The server's address, without a path. */
   readonly origin: string;
   readonly root: string;
   readonly write: (file: string, content: string | Uint8Array) => Promise<void>;
   readonly git: (...args: string[]) => Promise<string>;
-  /** What the page failed with and nobody caught. */
-  readonly errors: readonly Error[];
   readonly close: () => Promise<void>;
 }
 
+/** With its page open in Chromium. */
+export interface Workbench extends ServedRepository {
+  readonly page: Page;
+  readonly browser: Browser;
+  /** What the page failed with and nobody caught. */
+  readonly errors: readonly Error[];
+}
+
 export interface WorkbenchOptions {
-  readonly files: Readonly<Record<string, string | Uint8Array>>;
+  readonly files: Files;
   /** Path and query of the page's address. */
   readonly address?: string;
   readonly context?: BrowserContextOptions;
@@ -53,12 +59,7 @@ async function startServer(root: string) {
   throw new Error('The server ended before it printed its address.');
 }
 
-export async function startWorkbench({
-  files,
-  address = '/',
-  context = {},
-  initScript,
-}: WorkbenchOptions): Promise<Workbench> {
+export async function serveRepository(files: Files): Promise<ServedRepository> {
   const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-e2e-')));
   const root = path.join(folder, 'notes');
   const write = async (file: string, content: string | Uint8Array) => {
@@ -73,18 +74,31 @@ export async function startWorkbench({
   await git('add', '--all');
   await git('commit', '--quiet', '-m', 'Begin');
 
-  const server = await startServer(root);
+  const { origin, stop } = await startServer(root);
+  const close = async () => {
+    await stop();
+    await removeFolder(folder);
+  };
+  return { origin, root, write, git, close };
+}
+
+export async function startWorkbench({
+  files,
+  address = '/',
+  context = {},
+  initScript,
+}: WorkbenchOptions): Promise<Workbench> {
+  const served = await serveRepository(files);
   const browser = await chromium.launch({ executablePath: findBrowser() });
   const close = async () => {
     await browser.close();
-    await server.stop();
-    await removeFolder(folder);
+    await served.close();
   };
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, ...context });
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
   if (initScript) await page.addInitScript(initScript);
-  await page.goto(server.origin + address);
+  await page.goto(served.origin + address);
   await page.waitForFunction(() => !document.querySelector('#workbench-loading'));
-  return { page, browser, origin: server.origin, root, write, git, errors, close };
+  return { ...served, page, browser, errors, close };
 }

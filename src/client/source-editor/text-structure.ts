@@ -126,7 +126,8 @@ export function whatStandsAt(state: EditorState, position: number): Place {
   const mark = marks.at(-1);
   const hasWordsInQuote = mark?.name === 'QuoteMark' && wordsFrom < line.to;
   const place = mark && !hasWordsInQuote ? mark.from : wordsFrom;
-  const around = [...withParents(tree.resolveInner(place, 1))];
+  // Behind the last line there is only what it belongs to, as code without an end.
+  const around = [...withParents(tree.resolveInner(place, place < state.doc.length ? 1 : -1))];
   const containers = around.filter((node) => isItem(node) || isQuote(node)).reverse();
   const quotes = containers.filter(isQuote);
 

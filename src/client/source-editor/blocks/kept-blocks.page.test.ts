@@ -14,7 +14,7 @@ test.each([
   ['```\na\n^b\n```', '{Backspace}', '```\na^b\n```'],
   ['```\na^\n```', '{Delete}', '```\na^\n```'],
   ['```\n^a\n```', '{Backspace}', '```\n^a\n```'],
-  ['```\n^\n```', '{Backspace}', '```^\n```'],
+  ['```\n^\n```', '{Backspace}', '^'],
   ['---\na: b\n---\n^c', '{Backspace}', '---\na: b\n---\n^c'],
   ['---\na: b^\n---', '{Delete}', '---\na: b^\n---'],
   ['a\n\n---\n^b', '{Control>}{Backspace}{/Control}', 'a\n\n---\n^b'],

@@ -34,6 +34,11 @@ test.each([
   ['|- a', null],
   ['## a|', null],
   ['```\n- |', null],
+  ['> ```\n> a|\n> ```', '> ```\n> a\n> |\n> ```'],
+  ['> - ```sh|', '> - ```sh\n>   |'],
+  ['> ```\n> > a\n|> b\n> ```', '> ```\n> > a\n> \n> |b\n> ```'],
+  ['1. a\n\n   ```\n     b |c\n   ```', '1. a\n\n   ```\n     b \n     |c\n   ```'],
+  ['- ```\n  a\n  ```|', '- ```\n  a\n  ```\n  |'],
 ])('Enter in %j: %j', (text, result) => {
   expect(written(text, enterAtMarker)).toBe(result);
 });
@@ -73,6 +78,18 @@ test.each([
   ['- a|', null],
   ['a\n|b', null],
   ['a\n  |b', null],
+  ['a\n```text\n|\n```\nb', 'a\n|\nb'],
+  ['a\n\n```|\n\n```', 'a\n\n|'],
+  ['> - ```\n>   ``|`', '> - |'],
+  ['- a\n  ```sh\n  |\n  ```', '- a\n  |'],
+  ['```te|\n\n```', null],
+  ['```|\na\n```', null],
+  ['```\n\n|\n```', null],
+  ['> ```\n> a\n> |b', '> ```\n> a|b'],
+  ['> ```\n> |a\n> ```', '> ```\n> |a\n> ```'],
+  ['> ```\n> a\n> |```', '> ```\n> a\n> |```'],
+  ['> ```\n> a\n> \n> |```', '> ```\n> a\n> |```'],
+  ['- ```\n  a\n  |', '- ```\n  a|'],
 ])('Backspace in %j: %j', (text, result) => {
   expect(written(text, backspaceAtMarker)).toBe(result);
 });

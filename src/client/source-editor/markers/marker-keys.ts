@@ -3,6 +3,7 @@ import { type Command, keymap } from '@codemirror/view';
 import { marginAt } from '../blocks/block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
 import { areKeysForText } from '../key-owner.js';
+import { codeBefore, codeBelow } from './code-lines.js';
 import { goOnBackward, lastSteps, takesMarker } from './last-steps.js';
 import { afterParsing } from '../markdown-syntax.js';
 import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
@@ -54,7 +55,7 @@ export const enterAtMarker: StateCommand = overSelection((target) => {
   const change =
     marked && head <= marked.wordsFrom
       ? atWords(state, marked)
-      : (itemBelow(state, head) ?? lineBelow(state, head));
+      : (codeBelow(state, head) ?? itemBelow(state, head) ?? lineBelow(state, head));
   if (change) dispatch(state.update(change, { userEvent: 'input' }));
   return change !== null;
 });
@@ -87,6 +88,11 @@ export const backspaceAtMarker: StateCommand = (target) => {
   const { state, dispatch } = target;
   const { main } = state.selection;
   if (!isAtOnePlace(state) || !main.empty) return false;
+  const inCode = codeBefore(state, main.head);
+  if (inCode) {
+    dispatch(state.update(inCode, { userEvent: 'delete.backward' }));
+    return true;
+  }
   const place = whatStandsAt(state, main.head);
   if (main.head !== place.wordsFrom) return false;
   const marked = markedPlace(state);

@@ -1,0 +1,70 @@
+import type { EditorState, TransactionSpec } from '@codemirror/state';
+import type { SyntaxNode } from '@lezer/common';
+import { marginAt } from '../blocks/block-insertion.js';
+import { movesBlocks } from '../edit-steps.js';
+import { isGap, type Place, treeAround, whatStandsAt, withParents } from '../text-structure.js';
+
+/** A place in a line of code, or on one of its fences. */
+interface CodePlace extends Place {
+  readonly code: SyntaxNode;
+  /** Behind the marks of the quotes and items around it. */
+  readonly codeFrom: number;
+}
+
+function codePlace(state: EditorState, position: number): CodePlace | null {
+  const place = whatStandsAt(state, position);
+  const { line, wordsFrom, around } = place;
+  // An item that begins with code is an item at its marker.
+  const atWords = withParents(treeAround(state, line).resolveInner(wordsFrom, 1));
+  const code = [...around, ...atWords].find(
+    ({ name }) => name === 'FencedCode' || name === 'CodeBlock',
+  );
+  const margin = marginAt(state, line.from);
+  return code ? { ...place, code, codeFrom: Math.min(line.from + margin.length, line.to) } : null;
+}
+
+/** Goes on in code within the same quotes and items, and as deep as before. */
+export function codeBelow(state: EditorState, position: number): TransactionSpec | null {
+  const place = codePlace(state, position);
+  if (!place || place.containers.length === 0) return null;
+  const { line, codeFrom } = place;
+  const from = Math.max(codeFrom, position);
+  const depth = /^\s*/.exec(state.sliceDoc(codeFrom, from))?.[0] ?? '';
+  const insert = `\n${marginAt(state, line.from)}${depth}`;
+  return {
+    changes: { from, insert },
+    selection: { anchor: from + insert.length },
+    scrollIntoView: true,
+  };
+}
+
+/** Whether no code is left in a block, and Backspace takes its last line or a letter of its fences. */
+function isEmptied({ doc }: EditorState, { code, line }: CodePlace, position: number): boolean {
+  const [opening, closing] = code.getChildren('CodeMark');
+  if (!opening || !closing) return false;
+  const [first, last] = [doc.lineAt(opening.to), doc.lineAt(closing.from)];
+  const isAtMark = [opening, closing].some(({ from, to }) => from < position && position <= to);
+  const isLastLine = line.number === first.number + 1 && line.number === last.number - 1;
+  return isGap(doc.sliceString(first.to, last.from)) && (isAtMark || isLastLine);
+}
+
+/**
+ * What Backspace takes in code beside letters: all of an empty block, as half of one would make code of
+ * all below, and between two lines the marks of their quotes and items.
+ */
+export function codeBefore(state: EditorState, position: number): TransactionSpec | null {
+  const place = codePlace(state, position);
+  if (!place) return null;
+  const { code, line, containers, codeFrom } = place;
+  if (isEmptied(state, place, position)) {
+    const annotations = movesBlocks.of(true);
+    return { changes: { from: code.from, to: code.to }, scrollIntoView: true, annotations };
+  }
+  if (containers.length === 0 || position !== codeFrom || code.from >= line.from) return null;
+  const above = state.doc.line(line.number - 1);
+  const marks = code.getChildren('CodeMark');
+  const isAtFence = marks.some(({ from }) => from >= above.from && from <= line.to);
+  // Words would break the fence that they come beside.
+  if (isAtFence && !isGap(above.text) && !isGap(line.text)) return {};
+  return { changes: { from: above.to, to: position }, scrollIntoView: true };
+}

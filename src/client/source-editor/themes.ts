@@ -158,6 +158,7 @@ const liveTheme = inBothThemes({
     opacity: '0.9',
   },
   '.cm-activeLine .cm-live-marker': { opacity: '1' },
+  '&[data-marks-hidden] .cm-live-marker': { display: 'none' },
   '.cm-live-list': {
     paddingInlineStart: 'var(--hanging)',
     textIndent: 'calc(-1 * var(--hanging))',

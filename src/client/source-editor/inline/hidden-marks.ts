@@ -11,7 +11,7 @@ interface End extends Place {
 }
 
 /** The place outside of hidden marks that looks the same as one inside. */
-function outside(
+export function outsideMarks(
   state: EditorState,
   position: number,
   mayLeave: (words: MarkedWords) => boolean = () => true,
@@ -32,7 +32,7 @@ const isInBox = (state: EditorState, { head, empty }: SelectionRange): boolean =
 /** Before the first word and behind the last one a line ends. */
 function cursorPlace(state: EditorState, { position, wordsFrom }: End): number {
   if (position < wordsFrom) return wordsFrom;
-  const place = outside(state, position);
+  const place = outsideMarks(state, position);
   const isLineEdge = place === wordsFrom || place === wordsEndAt(state, position);
   const isBesideWords = markedWordsAt(state, position).some(
     (words) => position === words.wordsFrom || position === words.wordsTo,
@@ -47,9 +47,9 @@ function selectedPlace(state: EditorState, end: End, other: End): number {
   if (isLineStart(end)) {
     return isLineStart(other) && line.from !== other.line.from ? line.from : wordsFrom;
   }
-  const places = [outside(state, position), outside(state, other.position)];
+  const places = [outsideMarks(state, position), outsideMarks(state, other.position)];
   const isWholeLine = places.includes(wordsFrom) && places.includes(wordsEndAt(state, position));
-  return outside(
+  return outsideMarks(
     state,
     position,
     ({ from, to }) =>

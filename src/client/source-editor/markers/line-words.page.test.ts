@@ -67,3 +67,39 @@ test('Home and a triple click find the words of a line', async () => {
   await userEvent.keyboard('{End}{Shift>}{Home}{/Shift}c');
   expect(editor.getValue()).toBe('## New\n\n- [ ] c\n- b');
 });
+
+const LINK = `[the folder](https://example.com/${'path/'.repeat(40)})`;
+const WORDS = 'word '.repeat(50);
+
+test.each([
+  ['{End}!', `The notes are in ${LINK} now.^`],
+  ['{Shift>}{End}{/Shift}!', '!^'],
+  ['{End}{Shift>}{Home}{/Shift}!', '!^'],
+  ['{End}{Home}!', `!^The notes are in ${LINK} now.`],
+])('a line that is one row without its marks is one for %s', async (keys, expected) => {
+  const { editor, view } = page;
+  editor.setValue(`first\n\n- The notes are in ${LINK} now.`);
+  view.dispatch({ selection: { anchor: 0 } });
+  const line = view.dom.querySelectorAll('.cm-line')[2];
+  if (line) await userEvent.click(line, { position: { x: 28, y: 10 } });
+  await userEvent.keyboard(`{Home}${keys}`);
+  expect(editor.getValue()).toBe(`first\n\n- ${expected.replace('.^', '.!').replace('^', '')}`);
+});
+
+test('rows of a longer line never end within its marks', async () => {
+  const text = `${WORDS}${LINK} ${WORDS}`;
+  const { editor, view } = page;
+  const places = [];
+  for (const key of ['{End}', '{Home}']) {
+    for (let place = 0; place < text.length; place += 40) {
+      editor.setValue(text);
+      view.dispatch({ selection: { anchor: place } });
+      editor.focus();
+      await userEvent.keyboard(key);
+      places.push(view.state.selection.main.head);
+    }
+  }
+  const [from, to] = [WORDS.length, WORDS.length + LINK.length];
+  expect(new Set(places).size).toBeGreaterThan(4);
+  expect(places.filter((place) => from < place && place < to)).toEqual([]);
+});

@@ -13,6 +13,8 @@ import {
   keymap,
   type MouseSelectionStyle,
 } from '@codemirror/view';
+import { closestElement } from '../closest-element.js';
+import { outsideMarks } from '../inline/hidden-marks.js';
 import { whatStandsAt, wordsEndAt } from '../text-structure.js';
 
 /** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
@@ -24,27 +26,62 @@ const isHomePressed = StateField.define<boolean>({
       : isPressed,
 });
 
+/** Whether a line is one row, but for marks that show only while the cursor is in it. */
+function isOneRow(view: EditorView, position: number): boolean {
+  const line = closestElement(view.domAtPos(position).node, '.cm-line');
+  if (!line) return true;
+  const words = line.ownerDocument.createRange();
+  words.selectNodeContents(line);
+  view.dom.toggleAttribute('data-marks-hidden', true);
+  const [first, ...others] = words.getClientRects();
+  view.dom.toggleAttribute('data-marks-hidden', false);
+  return others.every(({ top }) => top < (first?.bottom ?? Infinity));
+}
+
 /** Where the words before a place begin, in its row of a wrapped line or in the line. */
 function wordsStart(view: EditorView, range: SelectionRange): number {
   const { wordsFrom } = whatStandsAt(view.state, range.head);
-  const row = view.moveToLineBoundary(range, false).head;
+  if (isOneRow(view, range.head)) return wordsFrom;
+  const row = outsideMarks(view.state, view.moveToLineBoundary(range, false).head);
   return row > wordsFrom && row < range.head ? row : wordsFrom;
 }
 
-/** To the first word of a row, then of its line, and pressed again to the line's start. */
-function goToWords({ isSelecting }: { readonly isSelecting: boolean }): Command {
-  return (view) => {
-    const { state } = view;
-    const ranges = state.selection.ranges.map((range) => {
-      const start = wordsStart(view, range);
-      const isAgain = start === range.head && state.field(isHomePressed);
-      const head = isAgain ? state.doc.lineAt(start).from : start;
-      return EditorSelection.range(isSelecting ? range.anchor : head, head);
-    });
-    const selection = EditorSelection.create(ranges, state.selection.mainIndex);
-    view.dispatch({ selection, scrollIntoView: true, userEvent: 'select.home' });
-    return true;
-  };
+/** The first word of a row, then of its line, and pressed again the line's start. */
+function homeOf(view: EditorView, range: SelectionRange): number {
+  const { state } = view;
+  const start = wordsStart(view, range);
+  const isAgain = start === range.head && state.field(isHomePressed);
+  return isAgain ? state.doc.lineAt(start).from : start;
+}
+
+/** The end of a row, and pressed again that of its line. */
+function endOf(view: EditorView, range: SelectionRange): number {
+  const { to } = view.state.doc.lineAt(range.head);
+  if (isOneRow(view, range.head)) return to;
+  const row = view.moveToLineBoundary(range, true).head;
+  return row === range.head ? to : outsideMarks(view.state, row);
+}
+
+/** Keys that lead to a place in the cursor's line, and with Shift select what is between. */
+function keysTo(
+  placeOf: typeof homeOf,
+  { side, userEvent }: { readonly side: -1 | 1; readonly userEvent: string },
+): Pick<KeyBinding, 'run' | 'shift'> {
+  const command =
+    (isSelecting: boolean): Command =>
+    (view) => {
+      const { ranges, mainIndex } = view.state.selection;
+      const moved = ranges.map((range) => {
+        const head = placeOf(view, range);
+        const anchor = isSelecting ? range.anchor : head;
+        // Where one row ends the next one begins.
+        return EditorSelection.range(anchor, head, undefined, undefined, side);
+      });
+      const selection = EditorSelection.create(moved, mainIndex);
+      view.dispatch({ selection, scrollIntoView: true, userEvent });
+      return true;
+    };
+  return { run: command(false), shift: command(true) };
 }
 
 /** To the first word of the text, which may have a marker before it. */
@@ -91,10 +128,8 @@ function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle |
   };
 }
 
-const wordKeys: Pick<KeyBinding, 'run' | 'shift'> = {
-  run: goToWords({ isSelecting: false }),
-  shift: goToWords({ isSelecting: true }),
-};
+const homeKeys = keysTo(homeOf, { side: 1, userEvent: 'select.home' });
+const endKeys = keysTo(endOf, { side: -1, userEvent: 'select.end' });
 
 /** Who comes to the end of a line stands before the blanks that publish its line break, which nobody sees. */
 const linesEndWithWords = EditorState.transactionFilter.of((transaction) => {
@@ -123,8 +158,10 @@ export const linesAreWords: Extension = [
   linesEndWithWords,
   Prec.high(
     keymap.of([
-      { key: 'Home', ...wordKeys },
-      { mac: 'Cmd-ArrowLeft', ...wordKeys },
+      { key: 'Home', ...homeKeys },
+      { mac: 'Cmd-ArrowLeft', ...homeKeys },
+      { key: 'End', ...endKeys },
+      { mac: 'Cmd-ArrowRight', ...endKeys },
       { key: 'Mod-Home', run: goToFirstWord },
       { mac: 'Cmd-ArrowUp', run: goToFirstWord },
       { mac: 'Cmd-Backspace', run: deleteToWords },

@@ -103,7 +103,7 @@ const headingNumber = (level: 1 | 2 | 3) => {
 const liveTheme = inBothThemes({
   '.cm-content': {
     minHeight: 'calc(100% - var(--height-taken, 0px))',
-    paddingBlockStart: 'var(--document-top-padding)',
+    paddingBlock: 'var(--document-top-padding) 20vh',
     fontFamily: DOCUMENT_FONT,
     fontSize: 'var(--document-font-size)',
     lineHeight: 'var(--document-line-height)',

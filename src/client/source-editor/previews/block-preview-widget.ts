@@ -1,4 +1,4 @@
-import { type EditorView, WidgetType } from '@codemirror/view';
+import { type EditorView, type Rect, WidgetType } from '@codemirror/view';
 import { enhanceImageLoadStates } from '../../../../public/image-preview.js';
 import { renderMarkdown } from '../../../content/markdown/renderer.js';
 import type { MarkdownRenderOptions } from '../../../types/documents.js';
@@ -39,6 +39,9 @@ const lastHeights = new Map<string | number, number>();
 
 const lastHeightOf = ({ source, startLine }: LivePreviewBlock): number | undefined =>
   lastHeights.get(source) ?? lastHeights.get(startLine);
+
+/** About that of a line. */
+const CURSOR_HEIGHT = 20;
 
 const DIAGRAM_HEIGHT = '--mermaid-viewport-height';
 /** The same for the drawings in them: a diagram that comes back is drawn late, and moves nothing. */
@@ -139,6 +142,13 @@ export class LiveBlockPreviewWidget extends WidgetType {
   /** Without it a tall block that is drawn anew counts as one line, and the editor scrolls off. */
   override get estimatedHeight(): number {
     return lastHeightOf(this.block) ?? -1;
+  }
+
+  /** Behind the last block the cursor stands below it, where the next words will. */
+  override coordsAt(container: HTMLElement, offset: number): Rect | null {
+    if (offset === 0 || container.nextElementSibling) return null;
+    const { left, bottom: top } = container.getBoundingClientRect();
+    return { left, right: left, top, bottom: top + CURSOR_HEIGHT };
   }
 
   override ignoreEvent(): boolean {

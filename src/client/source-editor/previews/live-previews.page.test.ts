@@ -119,3 +119,18 @@ test('every line with an end of a selection shows its markers, and none after Es
   await userEvent.keyboard('{Escape}');
   expect(lines()).toEqual(['a', 'b', 'c']);
 });
+
+test.each(['| a |\n| --- |\n| 1 |', '```mermaid\nflowchart TD\n```', '<Chart title="x" />'])(
+  'below a long text that ends in %j there is room for more',
+  async (block) => {
+    const text = `${'text\n\n'.repeat(60)}${block}`;
+    const { editor, view } = await openEditor(text);
+    view.scrollDOM.scrollTop = view.scrollDOM.scrollHeight;
+    await expect.poll(() => view.dom.querySelector('.cm-live-block-preview')).not.toBe(null);
+    view.scrollDOM.scrollTop = view.scrollDOM.scrollHeight;
+    const { clientWidth: width, clientHeight: height } = view.scrollDOM;
+    await userEvent.click(view.scrollDOM, { position: { x: width / 2, y: height - 20 } });
+    await userEvent.keyboard('more');
+    expect(editor.getValue()).toBe(`${text}\n\nmore`);
+  },
+);

@@ -15,8 +15,11 @@ function rowAtLine(view: EditorView, line: number): HTMLTableRowElement | null {
 
 /** Brings the row of a table into sight where the editor would only look for the table. */
 export const tableRowsInSight: Extension = EditorView.scrollHandler.of((view, { head }, { y }) => {
-  // The line that shall be the topmost one is looked for by its place, as lines are.
-  const row = y === 'start' ? null : rowAtLine(view, view.state.doc.lineAt(head).number);
+  const { doc } = view.state;
+  // The line that shall be the topmost one is looked for by its place, as lines are, and so is the room
+  // below the last one.
+  const isLine = y === 'start' || head === doc.length;
+  const row = isLine ? null : rowAtLine(view, doc.lineAt(head).number);
   row?.scrollIntoView({ block: y, inline: 'nearest' });
   return row !== null;
 });

@@ -164,6 +164,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     ...(parent && { parent }),
     doc: options.doc ?? '',
     extensions: [
+      // While its list is open, it hears keys before all others.
+      autocompletion({
+        override: [slashCommandCompletionSource({ ...options, locale })],
+        activateOnTyping: false,
+        icons: false,
+      }),
       baseSetup,
       selectedLines,
       searchMarks,
@@ -176,11 +182,6 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       isDocumentEdited.of(isEditing),
       EditorView.contentAttributes.of({ 'aria-label': options.label ?? '' }),
       waitingPlaces,
-      autocompletion({
-        override: [slashCommandCompletionSource({ ...options, locale })],
-        activateOnTyping: false,
-        icons: false,
-      }),
       EditorView.domEventHandlers({
         keydown({ key, metaKey, ctrlKey, altKey }) {
           if (key !== '/' || metaKey || ctrlKey || altKey || !isEditing()) return;

@@ -49,3 +49,14 @@ test('the page may answer late, with a place for the cursor', async () => {
   await expect.poll(() => editor.getValue()).toBe('above\n[doclink]()');
   expect(view.state.selection.main.head).toBe(7);
 });
+
+test('while the list is open its keys are its own, also for who types fast', async () => {
+  const { editor, view } = await openEditor('- a  \n  \n- b');
+  editor.focus();
+  view.dispatch({ selection: { anchor: 8 } });
+  await userEvent.keyboard('/');
+  await expect.poll(list).not.toBe(null);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await userEvent.keyboard('code{Enter}');
+  await expect.poll(() => editor.getValue()).toBe('- a  \n  ```text\n  \n  ```\n\n- b');
+});

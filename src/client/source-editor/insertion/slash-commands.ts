@@ -1,4 +1,10 @@
-import { type Completion, type CompletionSource, closeCompletion } from '@codemirror/autocomplete';
+import {
+  type Completion,
+  type CompletionContext,
+  type CompletionResult,
+  type CompletionSource,
+  closeCompletion,
+} from '@codemirror/autocomplete';
 import { EditorSelection } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 import { createTranslator, type LanguageTag } from '../../../../public/i18n.js';
@@ -152,7 +158,7 @@ export function slashCommandCompletionSource(options: SlashCommandOptions): Comp
     apply: (view, _completion, from, to) =>
       void runSlashCommand(view, command, EditorSelection.single(from, to), options),
   });
-  return (context) => {
+  const offer = (context: CompletionContext): CompletionResult | null => {
     const { state, pos, view } = context;
     // Who went on to a table cell meanwhile wants no list.
     if (view && !view.hasFocus) return null;
@@ -166,6 +172,9 @@ export function slashCommandCompletionSource(options: SlashCommandOptions): Comp
       from: pos - query.length - 1,
       options: offered.filter((command) => matches(command, query)).map(completionOf),
       filter: false,
+      // Asked anew, the list would take no key until it knows the answer.
+      update: (_list, _from, _to, next) => offer(next),
     };
   };
+  return offer;
 }

@@ -47,3 +47,25 @@ test.each([
   await userEvent.keyboard('x{Enter}{Backspace}');
   expect(page.editor.getValue()).toBe(written);
 });
+
+test.each([
+  ['.cm-live-link-text', '{End}', 'see [it](a.md) now!'],
+  ['.cm-live-link-text', '{Home}', '!see [it](a.md) now'],
+  ['.cm-live-link-text', '{Control>}{ArrowRight}{/Control}', 'see [it!](a.md) now'],
+  ['.cm-live-link-text', '{Shift>}{End}{/Shift}', 'see !'],
+  ['[data-mermaid-viewport]', '{End}', 'below!'],
+  ['[data-mermaid-viewport]', '{PageUp}', null],
+])('after a press on %s, %s goes on from there', async (selector, key, expected) => {
+  const far = 'far away\n\n'.repeat(60);
+  const text = `${far}see [it](a.md) now\n\n\`\`\`mermaid\nflowchart TD\n\`\`\`\nbelow\n\n${far}`;
+  const { editor, view } = await openEditor(text);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 0 } });
+  editor.scrollToLine(115);
+  await expect.poll(() => view.dom.querySelector(selector)).not.toBe(null);
+  await userEvent.click(view.dom.querySelector(selector) ?? view.dom);
+  await userEvent.keyboard(`${key}!`);
+  const { number, text: line } = view.state.doc.lineAt(view.state.selection.main.head);
+  expect(number).toBeGreaterThan(80);
+  if (expected !== null) expect(line).toBe(expected);
+});

@@ -71,22 +71,32 @@ export function changesWords(transaction: Transaction): boolean {
   return isUserChange(transaction) && !transaction.annotation(movesBlocks);
 }
 
-/** An arrow key goes on from what was pressed: the cursor may be far out of sight. */
-const arrowsGoOnFromPress = EditorView.domEventHandlers({
-  keydown({ key }, view) {
+/** Whether a key moves the cursor; on a Mac letters do so too. */
+export function isMovingKey({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
+  const isMacMove = ctrlKey && /^[abefnpv]$/.test(key) && navigator.platform.startsWith('Mac');
+  // With Alt these move lines.
+  const isLineMove = altKey && /^Arrow(?:Up|Down)$/.test(key);
+  return isMacMove || (!isLineMove && /^(?:Arrow|Home$|End$|Page)/.test(key));
+}
+
+/** Whoever moves on does so from what was pressed: the cursor may be far out of sight. */
+const keysGoOnFromPress = EditorView.domEventHandlers({
+  keydown(event, view) {
     const place = view.state.field(pressedPlace);
-    if (place === null || !key.startsWith('Arrow')) return false;
+    if (place === null || !isMovingKey(event)) return false;
     const anchor = besidePreviews(view.state, place);
     if (anchor === null) return false;
     view.dispatch({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' });
-    return true;
+    // An arrow alone leads there, and all others from there.
+    const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
+    return key.startsWith('Arrow') && !(shiftKey || ctrlKey || altKey || metaKey);
   },
 });
 
 /** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
   pressedPlace,
-  Prec.high(arrowsGoOnFromPress),
+  Prec.high(keysGoOnFromPress),
   EditorState.transactionFilter.of((transaction) => {
     const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);
     return isTyped && !areKeysForText(transaction.startState) ? [] : transaction;

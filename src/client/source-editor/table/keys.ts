@@ -1,4 +1,4 @@
-import { isWritingKey } from '../key-owner.js';
+import { isMovingKey, isWritingKey } from '../key-owner.js';
 import type { LiveTableSelection } from '../live-context.js';
 import type { TableEditing } from './editing.js';
 import { renderedCell } from './preview.js';
@@ -10,7 +10,19 @@ const ARROWS: ReadonlyMap<string, readonly [rows: number, columns: number]> = ne
   ['ArrowRight', [0, 1]],
 ]);
 
-/** The selection with its focus on a neighbouring cell, or null at the table's edge. */
+/** How far a key leads from a cell; undefined for one that leads out of the table, or nowhere. */
+function stepOf(
+  root: HTMLElement,
+  { startLine, focusRow: row, focusColumn: column }: LiveTableSelection,
+  key: string,
+): readonly [rows: number, columns: number] | undefined {
+  if (key === 'Home') return [0, -column];
+  if (key !== 'End') return ARROWS.get(key);
+  const cells = renderedCell(root, { startLine, row, column })?.parentElement?.children;
+  return [0, (cells?.length ?? 1) - 1 - column];
+}
+
+/** The selection with its focus on another cell, or null beyond the table's edge. */
 function movedSelection(
   root: HTMLElement,
   { startLine, anchorRow, anchorColumn, focusRow, focusColumn }: LiveTableSelection,
@@ -52,11 +64,14 @@ export function pressKeyOnCells(
     if (!editing.openCell()) event.preventDefault();
     return true;
   }
-  if (event.ctrlKey || event.metaKey || event.altKey) return false;
+  const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
+  const step = stepOf(root, selection, key);
+  // Who moves further goes on from the table.
+  if (isMovingKey(event) && (isShortcut || !step)) editing.leave();
+  if (isShortcut) return false;
 
-  const arrow = ARROWS.get(key);
-  if (arrow) {
-    const moved = movedSelection(root, selection, arrow, shiftKey);
+  if (step) {
+    const moved = movedSelection(root, selection, step, shiftKey);
     if (moved) editing.select(moved);
   } else if (key === 'Tab') {
     if (editing.openCell()) editing.commitCell({ move: shiftKey ? -1 : 1 });

@@ -18,6 +18,7 @@ export interface CellField extends CellPosition {
 interface CellFieldHandlers {
   readonly commit: (options?: { readonly move?: number }) => void;
   readonly cancel: () => void;
+  readonly undo: () => void;
   readonly leave: () => void;
 }
 
@@ -28,10 +29,13 @@ function fitToText(input: HTMLTextAreaElement): void {
   input.style.blockSize = `${input.scrollHeight}px`;
 }
 
+const isUndo = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
+  (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === 'z';
+
 export function createCellInput(
   source: string,
   label: string,
-  { commit, cancel, leave }: CellFieldHandlers,
+  { commit, cancel, undo, leave }: CellFieldHandlers,
 ): HTMLTextAreaElement {
   // One line of source, which wraps as the cell does.
   const attributes = { rows: 1, 'aria-label': label, autocomplete: 'off', spellcheck: 'false' };
@@ -40,6 +44,12 @@ export function createCellInput(
     input.addEventListener(type, (event) => event.stopPropagation());
   }
   input.addEventListener('keydown', (event) => {
+    if (isUndo(event) && input.value === input.defaultValue) {
+      event.stopPropagation();
+      event.preventDefault();
+      undo();
+      return;
+    }
     // Shortcuts are for the page.
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     event.stopPropagation();

@@ -1,8 +1,10 @@
+import { undo, undoDepth } from '@codemirror/commands';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { cellSourceFromText } from '../../../content/tables/cell-text.js';
 import { normalizeMarkdownTableSelection } from '../../../content/tables/pipe-table.js';
 import { replaceMarkdownTableCell } from '../../../content/tables/pipe-table-editing.js';
 import type { LiveInteractionOptions, LiveTableSelection } from '../live-context.js';
+import { previewsAt } from '../previews/live-previews.js';
 import { type CellField, createCellInput, placeCellInput, showRenderedCell } from './cell-field.js';
 import { mergedCellText } from './cell-merge.js';
 import { lostRowOf, paragraphAtLostRow, returnRow, type RowPosition } from './lost-row.js';
@@ -17,7 +19,7 @@ import {
   tableBlockAtLine,
   tableChanges,
 } from './source.js';
-import { movedCell, movedColumn, type TextChange } from './moves.js';
+import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
 import type { TableEdit } from './tools.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
@@ -114,6 +116,7 @@ export function createTableEditing(
     const input = createCellInput(source, translate('cell.edit'), {
       commit: commitCell,
       cancel: () => leave({ commit: false }),
+      undo: undoBefore,
       leave: () => {
         if (field?.input === input) leaveCell();
       },
@@ -136,6 +139,14 @@ export function createTableEditing(
     const taken = takeField();
     if (taken) showRenderedCell(taken);
     return taken !== null;
+  }
+
+  /** With nothing typed into the open field, the last change of the document is taken back. */
+  function undoBefore(): void {
+    const view = getView();
+    if (!view || undoDepth(view.state) === 0) return;
+    cancelCell();
+    undo(view);
   }
 
   /** What was typed into a row outlives it: the row comes back, or the text stands for itself. */
@@ -287,13 +298,24 @@ export function createTableEditing(
       refresh();
     },
 
-    handleUpdate({ docChanged, startState, state, changes }) {
+    handleUpdate({ docChanged, startState, state, changes, transactions }) {
       if (docChanged && field?.lostRow) {
         const { source, position } = field.lostRow;
         field = { ...field, lostRow: { source, position: changes.mapPos(position, -1) } };
       }
-      if (!docChanged || !selection) return;
       const change = { before: startState.doc, after: state.doc, changes };
+      const isTakenBack = transactions.some(
+        (each) => each.isUserEvent('undo') || each.isUserEvent('redo'),
+      );
+      if (docChanged && isTakenBack && !field) {
+        // The next keys are for what has just changed.
+        const cells = changedCells(change);
+        const isShown = cells && previewsAt(state, state.doc.line(cells.startLine).from).length > 0;
+        selection = isShown ? cells : null;
+        scheduleRefresh();
+        return;
+      }
+      if (!docChanged || !selection) return;
       const { startLine, anchorRow, focusRow } = selection;
       const anchor = movedCell(change, { startLine, row: anchorRow });
       const focus = movedCell(change, { startLine, row: focusRow });

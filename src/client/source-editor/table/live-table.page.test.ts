@@ -64,6 +64,22 @@ describe('an open cell', () => {
     expect(selectedCells()).toEqual(['x']);
   });
 
+  test('takes back what was written before, while nothing is typed in it', async () => {
+    await userEvent.click(cell(1, 0));
+    await userEvent.keyboard(' it{Tab}a{Control>}z{/Control}');
+    expect([openField()?.value, page.changes.length]).toEqual(['Ann', 1]);
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect([page.editor.getValue(), selectedCells()]).toEqual([DOCUMENT, ['Write']]);
+    await userEvent.keyboard('!{Enter}');
+    expect(page.editor.getValue()).toBe(withRows(['**Write**', '**Write**!']));
+
+    await userEvent.click(find('.cm-line:last-child'));
+    await userEvent.keyboard('{End}?');
+    await userEvent.click(cell(1, 0));
+    await userEvent.keyboard('{Control>}z{/Control}!');
+    expect(page.editor.getValue()).toBe(`${withRows(['**Write**', '**Write**!'])}!`);
+  });
+
   test('is given up with Escape, which leaves the cursor below the table', async () => {
     await userEvent.click(cell(1, 1));
     await userEvent.keyboard('a{Escape}');
@@ -180,6 +196,18 @@ describe('selected cells', () => {
     await expect.poll(selectedCells).toEqual(['']);
     await userEvent.keyboard('{ArrowUp}!{Enter}');
     expect(page.changes).toEqual([withRows([ROWS[1] ?? '', '| Read | Bo | yes! |'])]);
+  });
+
+  test('are left by keys that lead further than a row', async () => {
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard('{Enter}{End}');
+    await expect.poll(selectedCells).toEqual(['no']);
+    await userEvent.keyboard('{Shift>}{Home}{/Shift}');
+    await expect.poll(selectedCells).toEqual(['Write', 'Ann', 'no']);
+    await userEvent.keyboard('{Control>}{ArrowRight}{/Control}');
+    await expect.poll(selectedCells).toEqual([]);
+    await userEvent.keyboard('!');
+    expect(page.editor.getValue()).toBe(DOCUMENT.replace('The', 'The!'));
   });
 
   test('are copied, and what is pasted goes into one of them', async () => {

@@ -1,5 +1,6 @@
 import type { ChangeSet, Text } from '@codemirror/state';
 import { createDocumentChangeModel } from '../../../../public/document-changes.js';
+import type { LiveTableSelection } from '../live-context.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
 
 export interface TextChange {
@@ -67,4 +68,37 @@ export function movedColumn(
   const moved = isUnique ? newNames.indexOf(name) : -1;
   if (moved >= 0) return moved;
   return newNames.length === names.length ? column : null;
+}
+
+/** The cells in which a change wrote, and nowhere else; null for any other one. */
+export function changedCells({ before, after, changes }: TextChange): LiveTableSelection | null {
+  let [from, to] = [after.length, 0];
+  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
+    from = Math.min(from, fromB);
+    to = toB;
+  });
+  const startLine = tableStart(after, after.lineAt(from).number);
+  if (startLine === null) return null;
+  const [old, table] = [before, after].map((doc) => tableBlockAtLine(doc, startLine)?.table);
+  const isSameTable =
+    old?.rowCount === table?.rowCount &&
+    old?.columnCount === table?.columnCount &&
+    after.lineAt(to).number < startLine + (table?.lines.length ?? 0);
+  if (!old || !table || !isSameTable) return null;
+  // An alignment shows in all cells of its column.
+  const isChanged = (row: number, column: number) =>
+    old.alignments[column] !== table.alignments[column] ||
+    old.visualRows[row]?.cells[column]?.content !== table.visualRows[row]?.cells[column]?.content;
+  const cells = table.visualRows.flatMap(({ cells: ofRow }, row) =>
+    ofRow.map((_cell, column) => [row, column] as const).filter((cell) => isChanged(...cell)),
+  );
+  const [rows, columns] = [cells.map(([row]) => row), cells.map(([, column]) => column)];
+  if (cells.length === 0) return null;
+  return {
+    startLine,
+    anchorRow: Math.min(...rows),
+    anchorColumn: Math.min(...columns),
+    focusRow: Math.max(...rows),
+    focusColumn: Math.max(...columns),
+  };
 }

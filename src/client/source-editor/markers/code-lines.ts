@@ -19,8 +19,9 @@ function codePlace(state: EditorState, position: number): CodePlace | null {
   const code = [...around, ...atWords].find(
     ({ name }) => name === 'FencedCode' || name === 'CodeBlock',
   );
+  if (!code) return null;
   const margin = marginAt(state, line.from);
-  return code ? { ...place, code, codeFrom: Math.min(line.from + margin.length, line.to) } : null;
+  return { ...place, code, codeFrom: Math.min(line.from + margin.length, line.to) };
 }
 
 /** Goes on in code within the same quotes and items, and as deep as before. */

@@ -24,6 +24,7 @@ test.each<[string, IndentDirection, string | null]>([
   ['- [ ] a\n- [x] b|', 'indent', '- [ ] a\n  - [x] b|'],
   ['1) a\n2) b|', 'indent', '1) a\n   1) b|'],
   ['- a\n- - b|', 'indent', '- a\n  - - b|'],
+  ['- a\n- ```|\n  b\n  ```', 'indent', '- a\n  - ```|\n    b\n    ```'],
   ['- a\n- b\n\n  text|', 'indent', '- a\n  - b\n\n    text|'],
 
   // The key stays in the text where nothing can move, but not in paragraphs.

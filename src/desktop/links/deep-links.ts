@@ -21,7 +21,10 @@ interface Handoff {
 }
 
 /** A folder as the caller named it; empty where only the app, or a file in it, was asked for. */
-export type LocalOpenRequest = LocalLinkTarget & Handoff;
+export interface LocalOpenRequest extends LocalLinkTarget, Handoff {
+  /** Any web page can send a link, while a command line is the user's own. */
+  readonly isFromLink?: true;
+}
 
 /** A repository of the code host, wherever it is cloned. */
 export type RepositoryOpenRequest = RepositoryLinkTarget & Handoff;
@@ -159,7 +162,7 @@ export function parseDesktopArgs(
   { folder, ...options }: CommandLineOptions = {},
 ): DesktopOpenRequest {
   const link = corvaneDeepLinkFromArgs(args, options);
-  if (link) return link;
+  if (link) return 'repoRoot' in link ? { ...link, isFromLink: true } : link;
   const repoRoot = optionValue(args, '--repo');
   return {
     repoRoot: folder && repoRoot ? path.resolve(folder, repoRoot) : repoRoot,

@@ -1,5 +1,6 @@
-// The local folder of a repository that a link names only by its place on the code host.
+// The local folder of a repository that a link names, mostly by its place on the code host.
 import { externalCommandState } from '../../server/external-command.js';
+import { canonicalPath, listGitWorktrees } from '../../server/repository/git-worktrees.js';
 import { findRepoRoot } from '../../server/repository/paths.js';
 import { findGithubRepositoryRoot } from '../../server/repository/repositories.js';
 import { state } from '../state.js';
@@ -19,7 +20,7 @@ interface LinkedRepository {
   readonly worktree?: string;
 }
 
-type LinkedRepositoryChoice =
+export type LinkedRepositoryChoice =
   | { readonly status: 'selected'; readonly repoRoot: string }
   | RequestFailure;
 
@@ -31,16 +32,15 @@ export function desktopRepositoryCandidates(): readonly string[] {
   return [...new Set([...active, repoRoot, ...openRepoRoots])].filter(Boolean);
 }
 
-async function knownRoot({ repository, worktree = '' }: LinkedRepository): Promise<string> {
+/** The first root that a known repository gives; empty when none does. */
+async function findKnownRoot(look: (candidate: string) => Promise<string>): Promise<string> {
   for (const candidate of desktopRepositoryCandidates()) {
-    const root = await findGithubRepositoryRoot(repository, [candidate], { worktree }).catch(
-      (error: unknown) => {
-        // Nobody has to look for a repository because Git is missing.
-        if (externalCommandState(error) === 'unavailable') throw error;
-        // One that cannot be read must not hide those after it.
-        return '';
-      },
-    );
+    const root = await look(candidate).catch((error: unknown) => {
+      // Nobody has to look for a repository because Git is missing.
+      if (externalCommandState(error) === 'unavailable') throw error;
+      // One that cannot be read must not hide those after it.
+      return '';
+    });
     if (root) return root;
   }
   return '';
@@ -50,8 +50,36 @@ async function knownRoot({ repository, worktree = '' }: LinkedRepository): Promi
 export async function locateLinkedRepository(
   request: LinkedRepository,
 ): Promise<LinkedRepositoryChoice> {
-  const repoRoot = await knownRoot(request);
+  const { repository, worktree = '' } = request;
+  const repoRoot = await findKnownRoot((candidate) =>
+    findGithubRepositoryRoot(repository, [candidate], { worktree }),
+  );
   return repoRoot ? { status: 'selected', repoRoot } : requestDeepLinkRepository(request);
+}
+
+/**
+ * Git runs programs that a repository's own settings name, so it does nothing in an unknown folder
+ * before the user has agreed: not even look for the repository around it.
+ */
+export async function admitLinkedFolder(folder: string): Promise<LinkedRepositoryChoice> {
+  const root = await canonicalPath(folder);
+  const knownRoot = await findKnownRoot(async (candidate) => {
+    const worktrees = await listGitWorktrees(candidate);
+    return worktrees.some((entry) => entry.available && entry.root === root) ? root : '';
+  });
+  if (knownRoot) return { status: 'selected', repoRoot: knownRoot };
+  await fillEmptyWindow();
+  const choice = await ask({
+    type: 'warning',
+    message: desktopText('link.unknownFolder'),
+    detail: desktopText('link.unknownFolderDetail', { folder: root }),
+    buttons: [desktopText('link.openFolder'), desktopText('dialog.cancel')],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  return choice === 0
+    ? { status: 'selected', repoRoot: root }
+    : { status: 'cancelled', detail: 'unknown folder not opened' };
 }
 
 /** Offers the first button, and the second for those who want to stop. */

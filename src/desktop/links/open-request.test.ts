@@ -1,7 +1,8 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
+import { state } from '../state.js';
 import { listenToHandoffs, startApp } from '../testing/running-app.js';
 import { corvaneDeepLinkUrl, parseDesktopArgs } from './deep-links.js';
 import { openDesktopRequest } from './open-request.js';
@@ -46,8 +47,49 @@ test('of the links that come while the app starts, the last one opens', async ()
   const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n', 'b.md': '# B\n' } });
   const linkTo = (file: string) => corvaneDeepLinkUrl({ repoRoot: user.root, file });
   const links = [linkTo('a.md'), linkTo('b.md'), 'corvane://open?repo=nothing'];
-  const { shownPage } = await startApp(folder, { args: ['--repo', folder], links });
+  const buttons = ['Open Folder'];
+  const { shownPage } = await startApp(folder, { args: ['--repo', folder], links, buttons });
   expect(shownPage()).toContain('file=b.md');
+});
+
+/** Writes down in which folders Git runs. */
+async function watchGit(folder: string): Promise<() => Promise<string>> {
+  const log = path.join(folder, 'git-folders');
+  const tools = path.join(folder, 'watched');
+  const { PATH = '' } = process.env;
+  await mkdir(tools);
+  const script = `#!/bin/sh\npwd >> '${log}'\nPATH='${PATH}' exec git "$@"\n`;
+  await writeFile(path.join(tools, 'git'), script, { mode: 0o755 });
+  vi.stubEnv('PATH', `${tools}:${PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return () => readFile(log, 'utf8');
+}
+
+test('no Git runs in a folder that only a link names before the user has agreed', async () => {
+  const { user, colleague, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
+  const link = corvaneDeepLinkUrl({ repoRoot: user.root, file: 'a.md' });
+  const gitFolders = await watchGit(folder);
+  const { shell, asked, choose, shownPage } = await startApp(folder, { args: [link] });
+  const question = 'Open a folder that Corvane does not know?';
+  expect(asked).toEqual([question]);
+  const box = shell.calls.find(([operation]) => operation === 'messageBox')?.[1];
+  expect(box).toMatchObject({ detail: expect.stringContaining(user.root), defaultId: 1 });
+  // Another repository that is known makes this one no better.
+  await openDesktopRequest(parseDesktopArgs(['--repo', colleague.root]));
+  shell.tell('open-url', link);
+  await expect.poll(() => asked).toEqual([question, question]);
+  expect(await gitFolders()).toContain(colleague.root);
+  expect(await gitFolders()).not.toContain(user.root);
+
+  choose('Open Folder');
+  await openDesktopRequest(parseDesktopArgs([link]));
+  expect(shownPage()).toContain('file=a.md');
+  // From now on it is known, with all its worktrees.
+  const other = path.join(folder, 'other');
+  await user.git('worktree', 'add', '--quiet', other);
+  await openDesktopRequest(parseDesktopArgs([corvaneDeepLinkUrl({ repoRoot: other })]));
+  expect(asked).toHaveLength(3);
+  expect(state.activeServer?.repoRoot).toBe(other);
 });
 
 test('an unknown repository is asked for until the right folder comes', async () => {

@@ -11,7 +11,11 @@ import {
   parseDesktopArgs,
   type RepositoryOpenRequest,
 } from './deep-links.js';
-import { locateLinkedRepository } from './linked-repository.js';
+import {
+  admitLinkedFolder,
+  type LinkedRepositoryChoice,
+  locateLinkedRepository,
+} from './linked-repository.js';
 import { endInWindow, endWithoutDocument } from './request-ends.js';
 import { logDesktopHandoff } from './web-handoff.js';
 
@@ -27,12 +31,17 @@ async function showApp(): Promise<true> {
   return true;
 }
 
+async function chooseFolder(
+  request: LocalOpenRequest | RepositoryOpenRequest,
+): Promise<LinkedRepositoryChoice> {
+  if ('repository' in request) return locateLinkedRepository(request);
+  const { repoRoot, isFromLink } = request;
+  return repoRoot && isFromLink ? admitLinkedFolder(repoRoot) : { status: 'selected', repoRoot };
+}
+
 async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): Promise<void> {
   await logDesktopHandoff('received', request);
-  const choice =
-    'repository' in request
-      ? await locateLinkedRepository(request)
-      : ({ status: 'selected', repoRoot: request.repoRoot } as const);
+  const choice = await chooseFolder(request);
   if (choice.status !== 'selected') return endWithoutDocument(request, choice);
 
   const { repoRoot } = choice;

@@ -18,6 +18,8 @@ interface StartOptions {
   readonly args?: readonly string[];
   /** What the system hands over while the app starts. */
   readonly links?: readonly string[];
+  /** The buttons that the user chooses meanwhile. */
+  readonly buttons?: readonly string[];
   /** What kind of app it is; one from the sources where nothing is said. */
   readonly build?: Pick<MemoryShellOptions, 'packaged' | 'platform' | 'version'>;
 }
@@ -25,11 +27,11 @@ interface StartOptions {
 /** Starts the app without a screen, with its user data in the folder. */
 export async function startApp(
   folder: string,
-  { args = [], links = [], build = {} }: StartOptions = {},
+  { args = [], links = [], buttons: firstChoices = [], build = {} }: StartOptions = {},
 ): Promise<RunningApp> {
   const shell = createMemoryShell({ ...build, folder, argv: ['corvane', ...args] });
   const asked: string[] = [];
-  const choices: string[] = [];
+  const choices = [...firstChoices];
   shell.answers.messageBox = ({ message, buttons, cancelId = 0 }: MessageBox) => {
     asked.push(message);
     const choice = choices.shift();

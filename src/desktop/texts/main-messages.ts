@@ -33,6 +33,22 @@ export const MAIN_MESSAGES = messageCatalog({
   ],
   'worktree.switchFailed': ['Could not switch worktrees', '无法切换 worktree'],
 
+  'link.unknownFolder': [
+    'Open a folder that Corvane does not know?',
+    '要打开 Corvane 不认识的文件夹吗？',
+  ],
+  'link.unknownFolderDetail': [
+    paragraphs(
+      '{folder}',
+      'A link names this folder. A repository can bring programs that run as soon as it is opened, so open it only if you know where it comes from.',
+    ),
+    paragraphs(
+      '{folder}',
+      '此文件夹来自一个链接。仓库可能带有一打开就会运行的程序，请仅在你了解其来源时打开。',
+    ),
+  ],
+  'link.openFolder': ['Open Folder', '打开文件夹'],
+
   'share.inspectMainFailed': ['Could not inspect the main worktree', '无法检查主工作区'],
   'share.mainWrongBranch': [
     paragraphs(

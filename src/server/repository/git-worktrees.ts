@@ -76,7 +76,7 @@ export function parseGitWorktreeList(output: string): WorktreeRecord[] {
   });
 }
 
-async function canonicalPath(folder: string): Promise<string> {
+export async function canonicalPath(folder: string): Promise<string> {
   return realpath(folder).catch(() => path.resolve(folder));
 }
 

@@ -89,17 +89,18 @@ export async function copyPackage(
   }
 }
 
-async function restorePreviousApp(
-  { installed: { installRoot }, previousRoot }: WindowsInstallPlan,
-  system: InstallSystem,
-): Promise<void> {
+async function restorePreviousApp(plan: WindowsInstallPlan, system: InstallSystem): Promise<void> {
+  const { installedVersion: version, previousRoot, stagingRoot } = plan;
+  const { installRoot } = plan.installed;
   if (!system.exists(previousRoot)) return;
   try {
     await system.move(previousRoot, installRoot);
   } catch (moveError) {
+    // A program holds one of its files. What is copied has never started, so that the rest stays too.
+    const copy = `${stagingRoot}.previous`;
     try {
-      await system.remove(installRoot);
-      await system.copyFolder(previousRoot, installRoot);
+      await copyPackage({ ...plan, version, sourceRoot: previousRoot, stagingRoot: copy }, system);
+      await system.move(copy, installRoot);
     } catch (copyError) {
       throw recoveryRequired(previousRoot, new AggregateError([moveError, copyError]));
     }

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
-import { windowsInstallConfirmationPath } from './windows-install-confirmation.js';
+import { expect, test, vi } from 'vitest';
+import {
+  confirmWindowsAppLaunch,
+  windowsInstallConfirmationPath,
+} from './windows-install-confirmation.js';
 
 const localAppData = 'C:\\Users\\Ann\\AppData\\Local';
 
@@ -13,4 +16,16 @@ test.each([
 ])('%s names a confirmation: %s', (argument, isConfirmation) => {
   const file = windowsInstallConfirmationPath(['--x', argument], { localAppData });
   expect(file !== '').toBe(isConfirmation);
+});
+
+test('a version that cannot confirm its start does not count as started', async () => {
+  const move = vi.fn();
+  const confirming = confirmWindowsAppLaunch({
+    args: [`--corvane-install-confirm=${localAppData}\\Corvane\\.launch-confirm-12.json`],
+    localAppData,
+    execPath: `${localAppData}\\Corvane\\app\\Corvane.exe`,
+    system: { move, writeText: () => Promise.reject(new Error('The disk is full.')) },
+  });
+  await expect(confirming).rejects.toThrow('The disk is full.');
+  expect(move).not.toHaveBeenCalled();
 });

@@ -35,7 +35,7 @@ export function windowsInstallConfirmationPath(
   return isExpected ? file : '';
 }
 
-/** Notes that this version has started, for later packages, and tells the installation that waits for it. */
+/** Tells the installation that waits for this version, and notes for later packages that it has started. */
 export async function confirmWindowsAppLaunch({
   args,
   localAppData,
@@ -47,15 +47,17 @@ export async function confirmWindowsAppLaunch({
   readonly execPath?: string;
   readonly system?: Pick<InstallSystem, 'move' | 'writeText'>;
 }): Promise<void> {
+  const file = windowsInstallConfirmationPath(args, { localAppData });
+  if (file !== '') {
+    const confirmation = { pid: process.pid, confirmedAt: new Date().toISOString() };
+    await writeText(file, `${JSON.stringify(confirmation)}\n`);
+  }
+  // Not before: a version that cannot confirm gives way to the old one.
   const { executable, untriedStateFile, stateFile } = windowsInstalledAppPaths({ localAppData });
   if (localAppData !== '' && isSameWindowsPath(execPath, executable)) {
     // It is there at the first start alone. Should it stay, the next start tries again.
     await move(untriedStateFile, stateFile).catch(() => undefined);
   }
-  const file = windowsInstallConfirmationPath(args, { localAppData });
-  if (file === '') return;
-  const confirmation = { pid: process.pid, confirmedAt: new Date().toISOString() };
-  await writeText(file, `${JSON.stringify(confirmation)}\n`);
 }
 
 export async function waitForWindowsRelaunchConfirmation(
@@ -64,7 +66,7 @@ export async function waitForWindowsRelaunchConfirmation(
   { exists, wait }: Pick<InstallSystem, 'exists' | 'wait'>,
 ): Promise<void> {
   for (let waited = 0; !exists(confirmFile); waited += POLL_MS) {
-    if (app.hasExited()) {
+    if (app.exitCode() !== null) {
       throw new WindowsInstallError(
         'WINDOWS_INSTALL_LAUNCH_FAILED',
         'The updated Corvane exited before startup confirmation.',

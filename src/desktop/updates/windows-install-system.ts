@@ -9,8 +9,8 @@ const APP_PATIENCE_MS = 10_000;
 
 export interface StartedApp {
   readonly pid: number | undefined;
-  /** It ended before anybody let go of it. */
-  readonly hasExited: () => boolean;
+  /** Null while it runs. An app that finds another one running ends with 0. */
+  readonly exitCode: () => number | null;
 }
 
 /** All that an installation does to the machine. */
@@ -56,7 +56,7 @@ export function installSystem(files: typeof fs): InstallSystem {
     remove: (file) => promises.rm(file, { recursive: true, force: true, maxRetries: 3 }),
     async start(program, args) {
       const app = await startDetachedProcess(program, args);
-      return { pid: app.pid, hasExited: () => app.exitCode !== null || app.signalCode !== null };
+      return { pid: app.pid, exitCode: () => app.exitCode ?? (app.signalCode === null ? null : 1) };
     },
     async stop(pid) {
       const args = ['/PID', String(pid), '/T', '/F'];

@@ -112,7 +112,7 @@ test.each(['ends', 'hangs'] as const)('a version that %s gives way to the old on
   expect(machine.system.exists(READY)).toBe(false);
 });
 
-/** Asks before each step that changes the machine. */
+/** Asks before each step that changes the machine, and in the middle of those that take long. */
 function interrupted(system: InstallSystem, beforeStep: (step: number) => void): InstallSystem {
   let step = 0;
   const counted =
@@ -121,15 +121,34 @@ function interrupted(system: InstallSystem, beforeStep: (step: number) => void):
       beforeStep((step += 1));
       return work(...args);
     };
+  const copyFolder = counted(system.copyFolder);
+  const remove = counted(system.remove);
   return {
     ...system,
     writeText: counted(system.writeText),
     makeFolder: counted(system.makeFolder),
-    copyFolder: counted(system.copyFolder),
+    // Half an app is a program without the rest.
+    async copyFolder(from, to) {
+      await copyFolder(`${from}\\Corvane.exe`, `${to}\\Corvane.exe`);
+      await copyFolder(from, to);
+    },
+    async remove(file) {
+      await remove(`${file}\\resources`);
+      await remove(file);
+    },
     move: counted(system.move),
-    remove: counted(system.remove),
     start: counted(system.start),
   };
+}
+
+/** Another program has a file of the old version open, so that its folder cannot be moved back. */
+function holdPreviousApp(system: InstallSystem): InstallSystem {
+  const isGoingBack = (from: string, to: string) => from.includes('.previous-') && to === APP;
+  const move: InstallSystem['move'] = async (from, to) => {
+    if (isGoingBack(from, to)) throw new Error('EPERM');
+    return system.move(from, to);
+  };
+  return { ...system, move };
 }
 
 async function install(
@@ -159,12 +178,13 @@ test('whichever step fails, one whole version is in place', async () => {
 });
 
 /** An update to a version with this behaviour, on a machine that stops after so many steps. */
-async function stopUpdate(behaviour: AppBehaviour, lastStep: number) {
+async function stopUpdate(behaviour: AppBehaviour, isHeld: boolean, lastStep: number) {
   const machine = useUpdate(behaviour);
   // An earlier update could not delete it.
   machine.writeApp(`${HOME}\\.previous-5`, '2.9.0');
   let hasStopped = false;
-  const system = interrupted(machine.system, (step) => {
+  const files = isHeld ? holdPreviousApp(machine.system) : machine.system;
+  const system = interrupted(files, (step) => {
     if (step <= lastStep) return;
     hasStopped = true;
     throw new Error('The machine is off.');
@@ -174,9 +194,14 @@ async function stopUpdate(behaviour: AppBehaviour, lastStep: number) {
   return { machine, hasStopped };
 }
 
-test.each(['works', 'ends', 'hangs'] as const)(
-  'wherever the machine stops on the way to a version that %s, a package brings one that works',
-  async (behaviour) => {
+test.each([
+  ['works', false],
+  ['ends', false],
+  ['hangs', false],
+  ['ends', true],
+] as const)(
+  'wherever the machine stops on the way to a version that %s (old one held: %s), a package brings one that works',
+  async (behaviour, isHeld) => {
     const copyFolder = () => Promise.reject(new Error('The disk is full.'));
     const older = { execPath: `${OLDER_PACKAGE}\\Corvane.exe`, version: '3.0.0', processId: 100 };
     const versions = behaviour === 'works' ? ['3.0.1', '3.0.2'] : ['3.0.1'];
@@ -187,7 +212,7 @@ test.each(['works', 'ends', 'hangs'] as const)(
         // Windows gives the numbers of its processes again.
         ['the same on a full disk', {}, { copyFolder }],
       ] as const) {
-        const stopped = await stopUpdate(behaviour, last);
+        const stopped = await stopUpdate(behaviour, isHeld, last);
         const { machine } = stopped;
         ({ hasStopped } = stopped);
         machine.writeApp(OLDER_PACKAGE, '3.0.0');
@@ -234,6 +259,19 @@ test('an app that the user starts first is the new version, started', async () =
   expect(machine.started[0]).toBe('3.0.2 by the user');
   expect(machine.read(`${HOME}\\install-state.json`)).toContain('"version": "3.0.2"');
   expect(machine.wholeVersion(APP)).toBe('3.0.2');
+});
+
+test('an older package that is started while the newer app quits replaces nothing', async () => {
+  const machine = useUpdate();
+  machine.write(`${HOME}\\install-state.json`, '{"version":"3.1.0"}');
+  await machine.system.start(`${APP}\\Corvane.exe`, []);
+  const start: InstallSystem['start'] = async (program, args) => {
+    const app = await machine.system.start(program, args);
+    machine.end();
+    return app;
+  };
+  expect(await install(machine, installPlan(machine), { ...machine.system, start })).toBe(true);
+  expect(machine.wholeVersion(APP)).toBe('3.0.1');
 });
 
 test('a second installer changes nothing while the app runs', async () => {

@@ -77,7 +77,7 @@ async function waitForWindowsProcessExit(
 /** Answers whether it is gone. */
 async function stopWindowsRelaunchedApp(app: StartedApp, system: InstallSystem): Promise<boolean> {
   // The number of one that has ended may be another process's by now.
-  if (app.pid === undefined || app.hasExited()) return true;
+  if (app.pid === undefined || app.exitCode() !== null) return true;
   await system.stop(app.pid);
   return system.waitForExit(app.pid, STOP_PATIENCE);
 }
@@ -88,7 +88,6 @@ async function startInstalledApp(
   system: InstallSystem,
   lock: InstanceLock,
 ): Promise<void> {
-  const hasStartedBefore = !system.exists(installed.untriedStateFile);
   let app: StartedApp | undefined;
   lock.release();
   try {
@@ -96,8 +95,9 @@ async function startInstalledApp(
     app = await system.start(installed.executable, [confirm, ...args]);
     await waitForWindowsRelaunchConfirmation(confirmFile, app, system);
   } catch (error) {
-    // It is known to start, and only takes long today.
-    if (hasStartedBefore && app?.hasExited() === false) return;
+    const hasStartedBefore = !system.exists(installed.untriedStateFile);
+    // It only takes long today, or left the field to one that was just quitting.
+    if (hasStartedBefore && app && !app.exitCode()) return;
     const isGone = !app || (await stopWindowsRelaunchedApp(app, system));
     // Whoever has the lock runs: the user was quicker then, and this start left it the field.
     if (!isGone || lock.take()) throw error;

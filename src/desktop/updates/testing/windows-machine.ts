@@ -54,13 +54,16 @@ export function useWindowsMachine() {
       const [version, behaviour] = read(program).split(' ');
       started.push([version, ...args].join(' '));
       const isWhole = wholeVersion(win32.dirname(program)) !== '';
-      const ends = running !== '' || behaviour === 'ends' || !isWhole;
-      if (!ends) running = program;
-      if (!ends && behaviour === 'works') {
+      const isSecond = running !== '';
+      if (!isWhole || isSecond || behaviour === 'ends') {
+        return { pid: 7, exitCode: () => (isWhole && isSecond ? 0 : 1) };
+      }
+      running = program;
+      if (behaviour === 'works') {
         const localAppData = LOCAL_APP_DATA;
         await confirmWindowsAppLaunch({ args, localAppData, execPath: program, system });
       }
-      return { pid: 7, hasExited: () => ends };
+      return { pid: 7, exitCode: () => null };
     },
     stop: async () => end(),
     waitForExit: async () => true,

@@ -48,7 +48,7 @@ test('closing the window saves its place, then closes the server, once', async (
   const close = vi.fn(async () => {
     // The user is impatient; the server still writes.
     shell.quit();
-    shell.tell('second-instance', ['corvane', '--repo', '/notes'], '/');
+    shell.tell('second-instance', ['corvane', '--repo', '.'], '/notes');
     shell.tell('second-instance', ['/downloads/corvane'], '/');
     expect(operations(shell)).not.toContain('exit');
   });
@@ -57,12 +57,21 @@ test('closing the window saves its place, then closes the server, once', async (
   await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   expect(close).toHaveBeenCalledOnce();
   // That start has ended at the lock, and nobody else would bring the app.
-  expect(shell.calls).toContainEqual(['relaunch', ['--repo', '/notes']]);
+  // The next one begins in another folder.
+  expect(shell.calls).toContainEqual(['relaunch', ['--repo', '.', '--repo=/notes']]);
   expect(operations(shell).slice(-4)).toEqual(['window.destroy', 'quit', 'relaunch', 'exit']);
   expect(JSON.parse(await readFile(desktopConfigPath(userDataDir), 'utf8'))).toMatchObject({
     repoRoot: '/notes',
     windowState: { bounds: { width: 1280, height: 860 } },
   });
+});
+
+test('a click in the Dock while the app quits brings it back', async () => {
+  const { shell } = await startApp(folder, { build: { platform: 'darwin' } });
+  pretendOpenRepository('/notes', { close: async () => shell.tell('activate') });
+  shell.quit();
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
+  expect(shell.calls).toContainEqual(['relaunch', []]);
 });
 
 test('a workbench that is ready first does not wait for the progress page', async () => {

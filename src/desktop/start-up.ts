@@ -112,6 +112,7 @@ function followSystem(): void {
   shell.on('resume', () => void updateCheckScheduler?.onResume());
   shell.on('activate', () => {
     void updateCheckScheduler?.onActivate();
+    if (state.isQuitting) state.nextStart ??= [];
     if (liveMainWindow() || state.isQuitting) return;
     createMainWindow();
     const reopened = state.activeServer ? showWorkbenchAgain() : openInitialRepository();

@@ -69,7 +69,7 @@ interface DesktopState {
   pendingDesktopOpenRequest: DesktopOpenRequest | null;
   /** Never cleared again. */
   isQuitting: boolean;
-  /** The arguments of a start that came after that: it found the lock held, and has ended. */
+  /** The arguments to start with anew: somebody asked for the app after that, and got none. */
   nextStart: readonly string[] | null;
   /** The quit has no steps left that could lose something: the process may end at any time. */
   isEverythingClosed: boolean;

@@ -103,7 +103,10 @@ export function handleSecondInstance(argv: readonly string[], folder: string): v
   const [program, ...args] = argv;
   // A package that is started from elsewhere wants to take the app's place, and needs it gone.
   if (state.isQuitting && program !== state.shell.argv[0]) return;
-  receiveDesktopRequest(parseDesktopArgs(args, { folder }), args);
+  const request = parseDesktopArgs(args, { folder });
+  const repoRoot = 'repoRoot' in request ? request.repoRoot : '';
+  // Another process may have to read them, in a folder of its own: the last one counts.
+  receiveDesktopRequest(request, repoRoot ? [...args, `--repo=${repoRoot}`] : args);
 }
 
 export function handleOpenUrl(url: string): void {

@@ -3,6 +3,7 @@ import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { runExternalCommand } from '../src/server/external-command.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
 import { freePort, PROGRAM, useTerminal } from './terminal.js';
@@ -92,6 +93,21 @@ test('what cannot be served is told', async () => {
   expect(await corvane('', { cwd: outside })).toBe(
     `Could not find a git repository from ${outside}\n`,
   );
-  expect(await corvane('--port abc')).toContain('port');
+  for (const port of ['abc', '70000']) {
+    expect(await corvane(`--port ${port}`)).toBe('--port needs a number from 0 to 65535.\n');
+  }
   expect(await corvane('missing.md')).toBe('There is no document "missing.md" here.\n');
+});
+
+test.each([
+  ['without Git', 'PATH=', 'Git was not found. Install it, then start Corvane again.'],
+  ['in a deleted folder', 'rmdir "$PWD"', 'This folder is gone. Start Corvane in another one.'],
+])('%s a sentence says what to do', async (_, before, sentence) => {
+  const { root } = await useTerminal();
+  const cwd = path.join(root, 'empty');
+  await mkdir(cwd);
+  const command = `${before}; exec "$0" "$1"`;
+  const entry = path.join(PROGRAM, 'src/cli/corvane.js');
+  const starting = runExternalCommand('sh', ['-c', command, process.execPath, entry], { cwd });
+  await expect(starting).rejects.toMatchObject({ code: 1, stderr: `${sentence}\n` });
 });

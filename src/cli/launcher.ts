@@ -1,8 +1,9 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openerCommand, startDetached } from '../server/documents/system-open.js';
+import { externalCommandState, textProperty } from '../server/external-command.js';
 import { previewServerUrl } from '../server/http/addresses.js';
-import { listenWithFallback } from '../server/http/listen.js';
+import { HIGHEST_PORT, isPort, listenWithFallback } from '../server/http/listen.js';
 import { createPreviewServer, type PreviewServer } from '../server/preview-server.js';
 import {
   findRepoRoot,
@@ -46,6 +47,19 @@ async function startServer(
   return { server, port, repoId: repository.id, relativePath: repository.defaultFile };
 }
 
+/** The repository around the folder in which the user types. */
+async function currentRepoRoot(): Promise<string> {
+  return findRepoRoot().catch((cause: unknown) => {
+    if (textProperty(cause, 'syscall') === 'uv_cwd') {
+      throw new Error('This folder is gone. Start Corvane in another one.', { cause });
+    }
+    if (externalCommandState(cause) === 'unavailable') {
+      throw new Error('Git was not found. Install it, then start Corvane again.', { cause });
+    }
+    throw cause;
+  });
+}
+
 /** The document that the user named, in whatever folder they are. */
 async function namedDocument(repoRoot: string, file: string): Promise<OpenablePath> {
   return resolveOpenablePath(repoRoot, path.resolve(file)).catch((cause: unknown) => {
@@ -57,7 +71,8 @@ async function namedDocument(repoRoot: string, file: string): Promise<OpenablePa
 /** Shows the repository of the current folder in the browser, from a running server or a new one. */
 export async function runCli(args: readonly string[] = process.argv.slice(2)): Promise<void> {
   const { file, port, open } = parseArgs(args);
-  const repoRoot = await findRepoRoot();
+  if (!isPort(port)) throw new Error(`--port needs a number from 0 to ${HIGHEST_PORT}.`);
+  const repoRoot = await currentRepoRoot();
   const initialFile = file ? await namedDocument(repoRoot, file) : null;
   const target = { repoRoot, port, relativePath: initialFile?.relativePath ?? '' };
   const show = (state: string, url: string) => {

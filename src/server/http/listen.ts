@@ -4,7 +4,11 @@ import { textProperty } from '../external-command.js';
 import { DEFAULT_BIND_HOST } from './addresses.js';
 
 const FALLBACK_PORTS = 20;
-const HIGHEST_PORT = 65_535;
+export const HIGHEST_PORT = 65_535;
+
+export function isPort(value: number): boolean {
+  return Number.isInteger(value) && value >= 0 && value <= HIGHEST_PORT;
+}
 
 /** Windows refuses the blocks of ports that it reserves as if they were forbidden. */
 export function tellsTakenPort(error: unknown, platform = process.platform): boolean {

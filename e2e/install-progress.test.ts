@@ -5,7 +5,7 @@ import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js
 import {
   showInstallProgressScript,
   windowsInstallProgressHtml,
-} from '../src/desktop/updates/windows-install-progress.js';
+} from '../src/desktop/updates/windows/install-progress.js';
 
 test('the window of an installation shows each step, and texts only as text', async () => {
   const browser = await chromium.launch({ executablePath: findBrowser() });

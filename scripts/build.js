@@ -123,7 +123,7 @@ const builds = [
     entryPoints: [
       'src/desktop/pages/styles.css',
       'src/desktop/settings/styles.css',
-      'src/desktop/updates/windows-install-progress.css',
+      'src/desktop/updates/windows/install-progress.css',
     ],
     outdir: `${output}/src/desktop`,
     outbase: 'src/desktop',

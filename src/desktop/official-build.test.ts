@@ -13,7 +13,7 @@ import { listeningPort } from '../server/http/listen.js';
 import { saveDesktopUsageAnalyticsEnabled } from './configuration/config.js';
 import { state } from './state.js';
 import { startApp } from './testing/running-app.js';
-import { macShipItJobLabelForBuildInfo, macUpdateCachePaths } from './updates/mac-updater-cache.js';
+import { macShipItJobLabelForBuildInfo, macUpdateCachePaths } from './updates/mac/updater-cache.js';
 import { zipArchive } from './updates/testing/zip-archive.js';
 
 /** The hosted service on this machine: it has one release, and takes down what the app tells of its use. */

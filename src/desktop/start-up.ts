@@ -22,15 +22,15 @@ import { beginState, liveMainWindow, state } from './state.js';
 import { initializeDesktopTelemetry, startDesktopTelemetryRuntime } from './telemetry/startup.js';
 import { errorText } from './texts/error-text.js';
 import { desktopText } from './texts/text.js';
-import { configureMacUpdateInstallation } from './updates/mac-updater-cache.js';
+import { configureMacUpdateInstallation } from './updates/mac/updater-cache.js';
 import { syncDesktopUpdateStatus } from './updates/update-status.js';
-import { confirmWindowsAppLaunch } from './updates/windows-install-confirmation.js';
-import { prepareWindowsAppInstall, runWindowsAppInstall } from './updates/windows-install-run.js';
+import { confirmWindowsAppLaunch } from './updates/windows/install-confirmation.js';
+import { prepareWindowsAppInstall, runWindowsAppInstall } from './updates/windows/install-run.js';
 import {
   installWindowsStartMenuShortcut,
   leaveWindowsAppFolder,
   scheduleWindowsUpdateCacheCleanup,
-} from './updates/windows-upkeep.js';
+} from './updates/windows/upkeep.js';
 import { installUpdateController } from './updates/wiring.js';
 import { installAboutPanelOptions } from './window/about-panel.js';
 import { createMainWindow } from './window/window.js';

@@ -9,7 +9,7 @@ import { liveMainWindow, state } from '../state.js';
 import { desktopPreferencesForRenderer } from '../texts/localization.js';
 import { desktopLanguage } from '../texts/text.js';
 import { translateDesktopUpdateStatus } from '../updates/update-status.js';
-import { installWindowsStartMenuShortcut } from '../updates/windows-upkeep.js';
+import { installWindowsStartMenuShortcut } from '../updates/windows/upkeep.js';
 import { installAboutPanelOptions } from '../window/about-panel.js';
 import { mutateDesktopRepositoryFavorites, saveDesktopPreferences } from './config.js';
 import { writeConfig } from './kept-config.js';

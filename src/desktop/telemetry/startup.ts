@@ -6,7 +6,7 @@ import { saveDesktopUsageAnalyticsEnabled } from '../configuration/config.js';
 import { writeConfig } from '../configuration/kept-config.js';
 import { shellPlatform } from '../shell/platform.js';
 import { liveMainWindow, state } from '../state.js';
-import { isInstallConfirmation } from '../updates/windows-install-confirmation.js';
+import { isInstallConfirmation } from '../updates/windows/install-confirmation.js';
 import { createTelemetryActivityTracker } from './activity-sampler.js';
 import { createTelemetryClient, type TelemetryClient } from './client.js';
 import { initializeUsageAnalyticsSetting, isTelemetryEnabled } from './consent.js';

@@ -12,7 +12,7 @@ import {
   sameDevelopmentHandoffReceipt,
 } from './development-handoff.js';
 import { fetchUpdateManifest, macAutoUpdaterFeedUrl, updateManifestIdentityError } from './feed.js';
-import type { MacUpdateCleanup } from './mac-updater-cache.js';
+import type { MacUpdateCleanup } from './mac/updater-cache.js';
 import {
   createUpdateReports,
   failureDetail,

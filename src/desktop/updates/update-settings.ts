@@ -13,8 +13,8 @@ import {
   updateChannelForBuildInfo,
   type UpdateFeedAddress,
 } from './feed.js';
-import { OFFICIAL_MAC_TEAM_IDENTIFIER } from './mac-app-bundle.js';
-import { isPortableWindowsApp } from './windows-layout.js';
+import { OFFICIAL_MAC_TEAM_IDENTIFIER } from './mac/app-bundle.js';
+import { isPortableWindowsApp } from './windows/layout.js';
 
 /** What of the program and the machine decides on updates, fixed for a run. */
 interface UpdateSettings {

@@ -16,14 +16,14 @@ import {
   launchMacDevelopmentHandoffUpdate,
   macAppBundlePathFromExecutable,
   prepareMacDevelopmentHandoffUpdate,
-} from './mac-development-handoff-update.js';
+} from './mac/handoff-update.js';
 import {
   macShipItJobLabelForBuildInfo,
   preserveMacUpdateAppPath,
   pruneObsoleteMacUpdatePackages,
-} from './mac-updater-cache.js';
+} from './mac/updater-cache.js';
 import { showDesktopUpdateStatus } from './update-status.js';
-import { prepareWindowsAppUpdate, windowsPreparedUpdateLaunch } from './windows-update-cache.js';
+import { prepareWindowsAppUpdate, windowsPreparedUpdateLaunch } from './windows/update-cache.js';
 
 /** Where the platform's updater keeps its packages on macOS. */
 function macUpdaterCache() {

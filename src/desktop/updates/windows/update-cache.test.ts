@@ -6,16 +6,13 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { LINK_MODE, zipArchive } from './testing/zip-archive.js';
-import {
-  windowsUpdateWaitProcessId,
-  withoutWindowsUpdateArguments,
-} from './windows-update-arguments.js';
+import { LINK_MODE, zipArchive } from '../testing/zip-archive.js';
+import { windowsUpdateWaitProcessId, withoutWindowsUpdateArguments } from './update-arguments.js';
 import {
   cleanupWindowsUpdateCache,
   prepareWindowsAppUpdate,
   windowsPreparedUpdateLaunch,
-} from './windows-update-cache.js';
+} from './update-cache.js';
 
 async function useFolder(): Promise<string> {
   const localAppData = await mkdtemp(path.join(tmpdir(), 'corvane-windows-cache-'));

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { createTranslator, type LanguageTag, messageCatalog } from '../../../public/i18n.js';
-import { escapeText } from '../../content/html-escape.js';
-import type { WindowsInstallProgress } from './windows-install.js';
-import type { WindowsInstallPlan } from './windows-install-plan.js';
+import { createTranslator, type LanguageTag, messageCatalog } from '../../../../public/i18n.js';
+import { escapeText } from '../../../content/html-escape.js';
+import type { WindowsInstallProgress } from './install.js';
+import type { WindowsInstallPlan } from './install-plan.js';
 
 /** `{version}` brings its own blank, or is empty. */
 export const WINDOWS_INSTALL_PROGRESS_MESSAGES = messageCatalog({
@@ -19,7 +19,7 @@ export const WINDOWS_INSTALL_PROGRESS_MESSAGES = messageCatalog({
   stage: ['Starting…', '正在启动…'],
 });
 
-const STYLES = readFileSync(new URL('windows-install-progress.css', import.meta.url), 'utf8');
+const STYLES = readFileSync(new URL('install-progress.css', import.meta.url), 'utf8');
 
 const ACTIONS = {
   install: 'install',

@@ -1,6 +1,6 @@
 import { win32 } from 'node:path';
-import type { Environment } from '../../environment.js';
-import { corvaneEnvironmentValue } from '../../environment.js';
+import type { Environment } from '../../../environment.js';
+import { corvaneEnvironmentValue } from '../../../environment.js';
 
 export const WINDOWS_EXECUTABLE = 'Corvane.exe';
 export const WINDOWS_INSTALL_STATE = 'install-state.json';

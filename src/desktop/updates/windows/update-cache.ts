@@ -1,20 +1,17 @@
 import * as fs from 'node:fs';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
-import { isCorvaneLink } from '../../product-identity.js';
-import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../versions.js';
-import { replaceFile } from '../files.js';
-import { startDetachedProcess } from '../processes.js';
-import { type UpdateCachePaths, updateCachePaths } from './cache-paths.js';
-import { downloadArchive, type ZipArtifact, zipArtifact } from './download.js';
-import { createSingleRuns } from './single-run.js';
-import type { UpdateManifest } from './types.js';
+import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isCorvaneLink } from '../../../product-identity.js';
+import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../../versions.js';
+import { replaceFile } from '../../files.js';
+import { startDetachedProcess } from '../../processes.js';
+import { type UpdateCachePaths, updateCachePaths } from '../cache-paths.js';
+import { downloadArchive, type ZipArtifact, zipArtifact } from '../download.js';
+import { createSingleRuns } from '../single-run.js';
+import type { UpdateManifest } from '../types.js';
 import { unzip } from './unzip.js';
-import { WINDOWS_EXECUTABLE } from './windows-layout.js';
-import {
-  WINDOWS_UPDATE_WAIT_ARGUMENT,
-  withoutWindowsUpdateArguments,
-} from './windows-update-arguments.js';
+import { WINDOWS_EXECUTABLE } from './layout.js';
+import { WINDOWS_UPDATE_WAIT_ARGUMENT, withoutWindowsUpdateArguments } from './update-arguments.js';
 
 type Files = typeof fs;
 

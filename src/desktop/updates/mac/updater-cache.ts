@@ -1,10 +1,10 @@
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
-import { isOfficialDistribution, releaseTrackForBuildInfo } from '../../build-info.js';
-import type { BuildInfo } from '../../types/build-info.js';
-import type { MacServices } from '../shell/types.js';
+import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isOfficialDistribution, releaseTrackForBuildInfo } from '../../../build-info.js';
+import type { BuildInfo } from '../../../types/build-info.js';
+import type { MacServices } from '../../shell/types.js';
 
 export const COMMUNITY_MAC_SHIPIT_JOB_LABEL = 'org.corvane.community.ShipIt';
 export const OFFICIAL_INTERNAL_MAC_SHIPIT_JOB_LABEL = 'com.velquist.tessen.ShipIt';

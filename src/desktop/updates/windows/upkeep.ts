@@ -1,16 +1,16 @@
 import { win32 } from 'node:path';
-import { state } from '../state.js';
-import { windowsStartMenuShortcutOptions } from '../texts/main-localization.js';
-import { holdsInstallation, removeInstallation } from './windows-install.js';
-import { installSystem, type InstallSystem } from './windows-install-system.js';
+import { state } from '../../state.js';
+import { windowsStartMenuShortcutOptions } from '../../texts/main-localization.js';
+import { holdsInstallation, removeInstallation } from './install.js';
+import { installSystem, type InstallSystem } from './install-system.js';
 import {
   isInsideWindowsFolder,
   isPortableWindowsApp,
   isSameWindowsPath,
   type WindowsAppData,
   windowsInstalledAppPaths,
-} from './windows-layout.js';
-import { cleanupWindowsUpdateCache } from './windows-update-cache.js';
+} from './layout.js';
+import { cleanupWindowsUpdateCache } from './update-cache.js';
 
 const CLEANUP_DELAY_MS = 10_000;
 

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
-import { type UpdateCachePaths, updateCachePaths } from './cache-paths.js';
+import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { type UpdateCachePaths, updateCachePaths } from '../cache-paths.js';
 import {
   type DevelopmentHandoffReceipt,
   normalizeDevelopmentHandoffReceipt,
-} from './development-handoff.js';
-import { isInside, macAppFolder } from './mac-app-contents.js';
+} from '../development-handoff.js';
+import { isInside, macAppFolder } from './app-contents.js';
 
 const APP_BUNDLE_NAMES: readonly string[] = ['Corvane.app', 'Pallisk.app', 'Tessen.app'];
 const MAX_ARGUMENTS = 64;

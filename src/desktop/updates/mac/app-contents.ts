@@ -2,12 +2,7 @@ import { constants } from 'node:fs';
 import { access, lstat, mkdtemp, readdir, rename, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import {
-  readMacAppVersion,
-  runMacTool,
-  type RunTool,
-  verifySignedMacApp,
-} from './mac-app-bundle.js';
+import { readMacAppVersion, runMacTool, type RunTool, verifySignedMacApp } from './app-bundle.js';
 
 /** Begins the name of new contents that are not whole yet, beside the old ones. */
 const NEXT_CONTENTS = '.tessen-next-';

@@ -3,15 +3,15 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished, test } from 'vitest';
-import { normalizeBuildInfo } from '../../build-info.js';
-import { createMemoryShell } from '../shell/memory.js';
+import { normalizeBuildInfo } from '../../../build-info.js';
+import { createMemoryShell } from '../../shell/memory.js';
 import {
   configureMacUpdateInstallation,
   macShipItJobLabelForBuildInfo,
   macUpdateCachePaths,
   preserveMacUpdateAppPath,
   pruneObsoleteMacUpdatePackages,
-} from './mac-updater-cache.js';
+} from './updater-cache.js';
 
 const official = normalizeBuildInfo({ distribution: 'official' });
 const jobLabel = macShipItJobLabelForBuildInfo(official);

@@ -1,29 +1,22 @@
-import { textProperty } from '../../server/external-command.js';
-import { runInPage } from '../pages/run-in-page.js';
-import { htmlDataUrl } from '../pages/start-pages.js';
-import { shellPlatform } from '../shell/platform.js';
-import type { ShellWindow } from '../shell/types.js';
-import { state } from '../state.js';
-import { errorText } from '../texts/error-text.js';
-import type { ApplicationMessageKey } from '../texts/main-localization.js';
-import { APP_NAME, desktopLanguage, desktopText } from '../texts/text.js';
-import {
-  bootstrapWindowsApp,
-  type InstanceLock,
-  type WindowsInstallProgress,
-} from './windows-install.js';
+import { textProperty } from '../../../server/external-command.js';
+import { runInPage } from '../../pages/run-in-page.js';
+import { htmlDataUrl } from '../../pages/start-pages.js';
+import { shellPlatform } from '../../shell/platform.js';
+import type { ShellWindow } from '../../shell/types.js';
+import { state } from '../../state.js';
+import { errorText } from '../../texts/error-text.js';
+import type { ApplicationMessageKey } from '../../texts/main-localization.js';
+import { APP_NAME, desktopLanguage, desktopText } from '../../texts/text.js';
+import { bootstrapWindowsApp, type InstanceLock, type WindowsInstallProgress } from './install.js';
 import {
   windowsAppBootstrapPlan,
   type WindowsBootstrapPlan,
   windowsBootstrapNeedsExclusiveLock,
   type WindowsInstallPlan,
-} from './windows-install-plan.js';
-import {
-  showInstallProgressScript,
-  windowsInstallProgressHtml,
-} from './windows-install-progress.js';
-import { installSystem } from './windows-install-system.js';
-import { isPortableWindowsApp } from './windows-layout.js';
+} from './install-plan.js';
+import { showInstallProgressScript, windowsInstallProgressHtml } from './install-progress.js';
+import { installSystem } from './install-system.js';
+import { isPortableWindowsApp } from './layout.js';
 
 type FailedPlan = { readonly status: 'error'; readonly error: unknown };
 

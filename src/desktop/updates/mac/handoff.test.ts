@@ -4,18 +4,15 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/pr
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../configuration/config.js';
-import { developmentHandoffReceiptForManifest } from './development-handoff.js';
-import { type RunTool, runMacTool } from './mac-app-bundle.js';
+import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../../configuration/config.js';
+import { developmentHandoffReceiptForManifest } from '../development-handoff.js';
+import { type RunTool, runMacTool } from './app-bundle.js';
 import {
   macAppBundlePathFromExecutable,
   prepareMacDevelopmentHandoffUpdate,
-} from './mac-development-handoff-update.js';
-import {
-  installPreparedMacDevelopmentHandoff,
-  launchAndConfirmMacApp,
-} from './mac-handoff-install.js';
-import { readHandoffReady } from './mac-handoff-ready.js';
+} from './handoff-update.js';
+import { installPreparedMacDevelopmentHandoff, launchAndConfirmMacApp } from './handoff-install.js';
+import { readHandoffReady } from './handoff-ready.js';
 
 const TEAM = vi.hoisted(() => {
   const team = 'AB12CD34EF';

@@ -1,12 +1,8 @@
 import { win32 } from 'node:path';
-import { WindowsInstallError } from './windows-install-error.js';
-import type { WindowsInstallPlan } from './windows-install-plan.js';
-import type { InstallSystem } from './windows-install-system.js';
-import {
-  WINDOWS_EXECUTABLE,
-  WINDOWS_INSTALL_STATE,
-  type WindowsInstallation,
-} from './windows-layout.js';
+import { WindowsInstallError } from './install-error.js';
+import type { WindowsInstallPlan } from './install-plan.js';
+import type { InstallSystem } from './install-system.js';
+import { WINDOWS_EXECUTABLE, WINDOWS_INSTALL_STATE, type WindowsInstallation } from './layout.js';
 
 // How a version takes the place of another one. A machine can stop anywhere, so the folders alone tell
 // the next package what it finds:

@@ -1,8 +1,8 @@
 import type * as fs from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { runExternalCommand } from '../../server/external-command.js';
-import { moveWhenFree } from '../files.js';
-import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../processes.js';
+import { runExternalCommand } from '../../../server/external-command.js';
+import { moveWhenFree } from '../../files.js';
+import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../../processes.js';
 
 /** An app is many files, of which an antivirus program may look at each. */
 const APP_PATIENCE_MS = 10_000;

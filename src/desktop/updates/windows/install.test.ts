@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
-import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/windows-machine.js';
-import { bootstrapWindowsApp, type WindowsInstallProgress } from './windows-install.js';
+import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/machine.js';
+import { bootstrapWindowsApp, type WindowsInstallProgress } from './install.js';
 import {
   windowsAppBootstrapPlan,
   type WindowsBootstrapOptions,
   windowsBootstrapNeedsExclusiveLock,
   type WindowsInstallPlan,
-} from './windows-install-plan.js';
-import type { InstallSystem } from './windows-install-system.js';
-import { cleanupLegacyWindowsInstallationAfterRename } from './windows-upkeep.js';
+} from './install-plan.js';
+import type { InstallSystem } from './install-system.js';
+import { cleanupLegacyWindowsInstallationAfterRename } from './upkeep.js';
 
 const HOME = `${LOCAL_APP_DATA}\\Corvane`;
 const APP = `${HOME}\\app`;

@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { textProperty, runExternalCommand } from '../../server/external-command.js';
+import { textProperty, runExternalCommand } from '../../../server/external-command.js';
 
 export const OFFICIAL_INTERNAL_MAC_BUNDLE_ID = 'com.velquist.tessen';
 export const OFFICIAL_MAC_BUNDLE_ID = OFFICIAL_INTERNAL_MAC_BUNDLE_ID;

@@ -1,20 +1,17 @@
 import { win32 } from 'node:path';
-import { isRecord } from '../../../public/settings-preferences.js';
-import { isCorvaneLink } from '../../product-identity.js';
-import { compareAppVersions } from '../../versions.js';
-import { appPutAside } from './windows-app-switch.js';
-import { isInstallConfirmation } from './windows-install-confirmation.js';
-import type { InstallSystem } from './windows-install-system.js';
+import { isRecord } from '../../../../public/settings-preferences.js';
+import { isCorvaneLink } from '../../../product-identity.js';
+import { compareAppVersions } from '../../../versions.js';
+import { appPutAside } from './app-switch.js';
+import { isInstallConfirmation } from './install-confirmation.js';
+import type { InstallSystem } from './install-system.js';
 import {
   shouldBootstrapWindowsApp,
   type WindowsAppProcess,
   windowsInstalledAppPaths,
   type WindowsInstallation,
-} from './windows-layout.js';
-import {
-  windowsUpdateWaitProcessId,
-  withoutWindowsUpdateArguments,
-} from './windows-update-arguments.js';
+} from './layout.js';
+import { windowsUpdateWaitProcessId, withoutWindowsUpdateArguments } from './update-arguments.js';
 
 /** What a package does that was started outside the app's fixed place. */
 export interface WindowsInstallPlan {

@@ -1,9 +1,9 @@
 import { win32 } from 'node:path';
-import { createTranslator, type LanguageTag } from '../../../public/i18n.js';
+import { createTranslator, type LanguageTag } from '../../../../public/i18n.js';
 import {
   waitForWindowsRelaunchConfirmation,
   WINDOWS_INSTALL_CONFIRM_ARGUMENT,
-} from './windows-install-confirmation.js';
+} from './install-confirmation.js';
 import {
   appPutAside,
   copyPackage,
@@ -12,16 +12,12 @@ import {
   rollbackWindowsAppSwitch,
   switchToNewApp,
   undoInterruptedSwitch,
-} from './windows-app-switch.js';
-import { WindowsInstallError } from './windows-install-error.js';
-import { WINDOWS_INSTALL_MESSAGES } from './windows-install-messages.js';
-import type { WindowsInstallPlan } from './windows-install-plan.js';
-import type { InstallSystem, StartedApp } from './windows-install-system.js';
-import {
-  isFolderOfUserFiles,
-  isInsideWindowsFolder,
-  type WindowsInstallation,
-} from './windows-layout.js';
+} from './app-switch.js';
+import { WindowsInstallError } from './install-error.js';
+import { WINDOWS_INSTALL_MESSAGES } from './install-messages.js';
+import type { WindowsInstallPlan } from './install-plan.js';
+import type { InstallSystem, StartedApp } from './install-system.js';
+import { isFolderOfUserFiles, isInsideWindowsFolder, type WindowsInstallation } from './layout.js';
 
 type WindowsInstallPhase =
   | 'redirect'

@@ -5,18 +5,20 @@ import {
   BUILD_INFO_FILENAME,
   LEGACY_BUILD_INFO_FILENAMES,
   normalizeBuildInfo,
-} from '../../build-info.js';
-import type { BuildInfo } from '../../types/build-info.js';
-import { isRecord } from '../../../public/settings-preferences.js';
-import { startDetachedProcess } from '../processes.js';
-import type { UpdateCachePaths } from './cache-paths.js';
+} from '../../../build-info.js';
+import type { BuildInfo } from '../../../types/build-info.js';
+import { isRecord } from '../../../../public/settings-preferences.js';
+import { startDetachedProcess } from '../../processes.js';
+import type { UpdateCachePaths } from '../cache-paths.js';
 import {
   type DevelopmentHandoffReceipt,
   developmentHandoffReceiptForManifest,
   developmentHandoffReceiptMatchesBuild,
   sameDevelopmentHandoffReceipt,
-} from './development-handoff.js';
-import { downloadArchive, type ZipArtifact, zipArtifact } from './download.js';
+} from '../development-handoff.js';
+import { downloadArchive, type ZipArtifact, zipArtifact } from '../download.js';
+import { createSingleRuns } from '../single-run.js';
+import type { UpdateManifest } from '../types.js';
 import {
   MAC_EXECUTABLE_NAMES,
   OFFICIAL_MAC_BUNDLE_ID,
@@ -27,7 +29,7 @@ import {
   runMacTool,
   type RunTool,
   verifySignedMacApp,
-} from './mac-app-bundle.js';
+} from './app-bundle.js';
 import {
   type HandoffReady,
   isAppBundleName,
@@ -36,11 +38,9 @@ import {
   readHandoffReady,
   requireAppFolder,
   requireReceipt,
-} from './mac-handoff-ready.js';
-import { createSingleRuns } from './single-run.js';
-import type { UpdateManifest } from './types.js';
+} from './handoff-ready.js';
 
-const INSTALLER = fileURLToPath(new URL('./mac-handoff-installer.js', import.meta.url));
+const INSTALLER = fileURLToPath(new URL('./handoff-installer.js', import.meta.url));
 
 export interface PreparedHandoffUpdate {
   readonly version: string;

@@ -1,8 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import {
-  confirmWindowsAppLaunch,
-  windowsInstallConfirmationPath,
-} from './windows-install-confirmation.js';
+import { confirmWindowsAppLaunch, windowsInstallConfirmationPath } from './install-confirmation.js';
 
 const localAppData = 'C:\\Users\\Ann\\AppData\\Local';
 

@@ -4,8 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import {
   prepareDesktopDevelopmentHandoffInstallation,
   restoreDesktopDevelopmentHandoffInstallation,
-} from '../configuration/config.js';
-import { startDetachedProcess, waitForProcessExit } from '../processes.js';
+} from '../../configuration/config.js';
+import { startDetachedProcess, waitForProcessExit } from '../../processes.js';
 import {
   MAC_EXECUTABLE_NAMES,
   MacAppRunningError,
@@ -14,10 +14,10 @@ import {
   runningMacAppProcessIds,
   type RunTool,
   waitForMacAppProcessesExit,
-} from './mac-app-bundle.js';
-import { beginMacAppContentsReplacement } from './mac-app-contents.js';
-import { removeHandoffFolder } from './mac-development-handoff-update.js';
-import type { HandoffReady } from './mac-handoff-ready.js';
+} from './app-bundle.js';
+import { beginMacAppContentsReplacement } from './app-contents.js';
+import { removeHandoffFolder } from './handoff-update.js';
+import type { HandoffReady } from './handoff-ready.js';
 
 const EXIT_PATIENCE = { timeoutMs: 120_000, pollMs: 150 };
 const START_CONFIRMATION_MS = 2000;

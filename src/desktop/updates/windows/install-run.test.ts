@@ -2,10 +2,10 @@ import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
-import { beginState } from '../state.js';
-import type { WindowsInstallPlan } from './windows-install-plan.js';
-import { runWindowsAppInstall } from './windows-install-run.js';
+import { createMemoryShell, type MemoryShell } from '../../shell/memory.js';
+import { beginState } from '../../state.js';
+import type { WindowsInstallPlan } from './install-plan.js';
+import { runWindowsAppInstall } from './install-run.js';
 
 const ENDED_PROCESS = 2 ** 22 + 1;
 

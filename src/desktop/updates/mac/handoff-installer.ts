@@ -1,9 +1,6 @@
 // A program of its own: it runs when the app has ended, and replaces it.
-import {
-  installPreparedMacDevelopmentHandoff,
-  launchAndConfirmMacApp,
-} from './mac-handoff-install.js';
-import { readHandoffReady } from './mac-handoff-ready.js';
+import { installPreparedMacDevelopmentHandoff, launchAndConfirmMacApp } from './handoff-install.js';
+import { readHandoffReady } from './handoff-ready.js';
 
 function requiredValue(args: readonly string[], option: string): string {
   const index = args.indexOf(option);

@@ -1,7 +1,7 @@
 import { win32 } from 'node:path';
-import type { InstanceLock } from '../windows-install.js';
-import { confirmWindowsAppLaunch } from '../windows-install-confirmation.js';
-import type { InstallSystem } from '../windows-install-system.js';
+import type { InstanceLock } from '../install.js';
+import { confirmWindowsAppLaunch } from '../install-confirmation.js';
+import type { InstallSystem } from '../install-system.js';
 
 export const LOCAL_APP_DATA = 'C:\\Users\\Ann\\AppData\\Local';
 

@@ -1,4 +1,4 @@
-import { messageCatalog } from '../../../public/i18n.js';
+import { messageCatalog } from '../../../../public/i18n.js';
 
 /** `{version}` and `{installedVersion}` bring their own blank, or are empty. */
 export const WINDOWS_INSTALL_MESSAGES = messageCatalog({

@@ -21,7 +21,7 @@ import { quitAfterClosingServer } from './shutdown.js';
 import { beginState, liveMainWindow, state } from './state.js';
 import { initializeDesktopTelemetry, startDesktopTelemetryRuntime } from './telemetry/startup.js';
 import { errorText } from './texts/error-text.js';
-import { desktopText } from './texts/text.js';
+import { desktopText } from './texts/current-text.js';
 import { configureMacUpdateInstallation } from './updates/mac/updater-cache.js';
 import { syncDesktopUpdateStatus } from './updates/update-status.js';
 import { confirmWindowsAppLaunch } from './updates/windows/install-confirmation.js';

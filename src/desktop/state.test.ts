@@ -4,7 +4,7 @@ import { normalizeDesktopConfig } from './configuration/config.js';
 import { runInPage } from './pages/run-in-page.js';
 import { createMemoryShell } from './shell/memory.js';
 import { beginState, liveMainWindow, state } from './state.js';
-import { desktopText } from './texts/text.js';
+import { desktopText } from './texts/current-text.js';
 import { ask } from './window/dialogs.js';
 
 const PLACE = { title: 'Corvane', background: '#fff', width: 800, height: 600 };

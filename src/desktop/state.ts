@@ -9,7 +9,7 @@ import type { Page, Shell, ShellView, ShellWindow } from './shell/types.js';
 import type { TelemetryActivityTracker } from './telemetry/activity-sampler.js';
 import type { TelemetryClient } from './telemetry/client.js';
 import type { TelemetryUploadScheduler } from './telemetry/upload-scheduler.js';
-import type { HomeErrorState } from './texts/main-localization.js';
+import type { HomeErrorState } from './texts/translators.js';
 import type { UpdateCheckScheduler } from './updates/check-schedule.js';
 import type { DesktopUpdateController, UpdateResult } from './updates/controller.js';
 import { desktopUpdatesEnabled } from './updates/development-handoff.js';

@@ -5,7 +5,7 @@ import { isMenu } from '../shell/menus.js';
 import type { MenuItem } from '../shell/types.js';
 import { beginState, state } from '../state.js';
 import { pretendOpenRepository } from '../testing/open-repository.js';
-import { APP_NAME } from '../texts/text.js';
+import { APP_NAME } from '../texts/current-text.js';
 import { installMenu } from './menu.js';
 import { installDesktopShortcutBridge } from './shortcut-routing.js';
 

@@ -4,7 +4,7 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import { runInPage } from '../pages/run-in-page.js';
 import type { ShellWindow } from '../shell/types.js';
 import { isWorkbenchActive, liveMainWindow, state } from '../state.js';
-import { desktopText } from '../texts/text.js';
+import { desktopText } from '../texts/current-text.js';
 import { ask, askWhereToSave } from '../window/dialogs.js';
 
 /** Not every shell tells why a script has failed, so the reason comes as an answer. */

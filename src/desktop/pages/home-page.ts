@@ -3,13 +3,13 @@ import { runExternalCommand } from '../../server/external-command.js';
 import { GIT_ENVIRONMENT_MESSAGES, gitChecks, githubLoginCheck } from '../git-environment.js';
 import { closeActiveServer } from '../repository/server.js';
 import { type DesktopServerHandle, isWorkbenchActive, liveMainWindow, state } from '../state.js';
-import { preferredSystemLanguages } from '../texts/localization.js';
+import { preferredSystemLanguages } from '../texts/language.js';
 import {
   createApplicationTranslator,
   type HomeErrorState,
   localizeDesktopHomeError,
-} from '../texts/main-localization.js';
-import { APP_NAME, desktopLanguage } from '../texts/text.js';
+} from '../texts/translators.js';
+import { APP_NAME, desktopLanguage } from '../texts/current-text.js';
 import { ensureMainWindow } from '../window/window.js';
 import { runInPage } from './run-in-page.js';
 import {

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { state } from '../state.js';
-import { APP_NAME } from '../texts/text.js';
+import { APP_NAME } from '../texts/current-text.js';
 import { ensureMainWindow } from '../window/window.js';
 import { desktopPageBackgroundColor, type ProgressTexts } from './start-pages.js';
 import {

@@ -1,6 +1,6 @@
 import type { ShellView } from '../shell/types.js';
 import { liveMainWindow, state } from '../state.js';
-import { preferredSystemLanguages } from '../texts/localization.js';
+import { preferredSystemLanguages } from '../texts/language.js';
 import { coverWindow } from '../window/cover-window.js';
 import { desktopProgressHtml, htmlDataUrl, type ProgressTexts } from './start-pages.js';
 

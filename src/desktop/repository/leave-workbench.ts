@@ -2,7 +2,7 @@ import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
 import { runInPage } from '../pages/run-in-page.js';
 import { setRepositoryTransitioning } from '../pages/transition-view.js';
 import { liveMainWindow, state } from '../state.js';
-import { desktopText } from '../texts/text.js';
+import { desktopText } from '../texts/current-text.js';
 import { ask } from '../window/dialogs.js';
 
 /** A page that is no workbench has nothing to save. */

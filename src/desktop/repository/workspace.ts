@@ -21,9 +21,9 @@ import {
 } from '../pages/transition-view.js';
 import { type DesktopServerHandle, state } from '../state.js';
 import { telemetryHooks } from '../telemetry/startup.js';
-import type { HomeErrorState } from '../texts/main-localization.js';
+import type { HomeErrorState } from '../texts/translators.js';
 import { MissingDocumentError } from '../texts/repository-errors.js';
-import { APP_NAME, desktopText } from '../texts/text.js';
+import { APP_NAME, desktopText } from '../texts/current-text.js';
 import { askForFolder } from '../window/dialogs.js';
 import { ensureMainWindow } from '../window/window.js';
 import { beginRepositoryTransition, mayLeaveWorkbench } from './leave-workbench.js';

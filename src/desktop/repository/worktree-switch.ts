@@ -5,7 +5,7 @@ import { findRepoRoot } from '../../server/repository/paths.js';
 import { showHomePage } from '../pages/home-page.js';
 import { state } from '../state.js';
 import { errorText } from '../texts/error-text.js';
-import { desktopText } from '../texts/text.js';
+import { desktopText } from '../texts/current-text.js';
 import { ask } from '../window/dialogs.js';
 import { beginRepositoryTransition } from './leave-workbench.js';
 import { openRepository } from './workspace.js';

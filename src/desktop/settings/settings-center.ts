@@ -8,7 +8,7 @@ import {
 import type { UserPreferences } from '../../types/preferences.js';
 import { runInPage } from '../pages/run-in-page.js';
 import type { Page, Shell, ShellView, ShellWindow } from '../shell/types.js';
-import { preferredSystemLanguages } from '../texts/localization.js';
+import { preferredSystemLanguages } from '../texts/language.js';
 import { coverWindow } from '../window/cover-window.js';
 import { SETTINGS_CHANNELS } from './bridge.js';
 import { normalizeExternalUrl } from './external-url.js';

@@ -1,7 +1,7 @@
 import { BUILD_INFO } from '../../build-info.js';
 import { state } from '../state.js';
-import { localizedAboutPanelCopyright } from '../texts/main-localization.js';
-import { APP_NAME } from '../texts/text.js';
+import { localizedAboutPanelCopyright } from '../texts/translators.js';
+import { APP_NAME } from '../texts/current-text.js';
 
 /** Again after each change of language. */
 export function installAboutPanelOptions(): void {

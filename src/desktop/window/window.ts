@@ -6,7 +6,7 @@ import {
 import type { ShellWindow } from '../shell/types.js';
 import { quitAfterClosingServer } from '../shutdown.js';
 import { liveMainWindow, state } from '../state.js';
-import { APP_NAME } from '../texts/text.js';
+import { APP_NAME } from '../texts/current-text.js';
 import { restoreDesktopWindowState, windowOptionsFromDesktopState } from './window-state.js';
 
 const MINIMUM_SIZE = { width: 980, height: 640 };

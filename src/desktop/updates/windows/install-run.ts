@@ -5,8 +5,8 @@ import { shellPlatform } from '../../shell/platform.js';
 import type { ShellWindow } from '../../shell/types.js';
 import { state } from '../../state.js';
 import { errorText } from '../../texts/error-text.js';
-import type { ApplicationMessageKey } from '../../texts/main-localization.js';
-import { APP_NAME, desktopLanguage, desktopText } from '../../texts/text.js';
+import type { ApplicationMessageKey } from '../../texts/translators.js';
+import { APP_NAME, desktopLanguage, desktopText } from '../../texts/current-text.js';
 import { bootstrapWindowsApp, type InstanceLock, type WindowsInstallProgress } from './install.js';
 import {
   windowsAppBootstrapPlan,

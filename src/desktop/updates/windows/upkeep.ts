@@ -1,6 +1,6 @@
 import { win32 } from 'node:path';
 import { state } from '../../state.js';
-import { windowsStartMenuShortcutOptions } from '../../texts/main-localization.js';
+import { windowsStartMenuShortcutOptions } from '../../texts/translators.js';
 import { holdsInstallation, removeInstallation } from './install.js';
 import { installSystem, type InstallSystem } from './install-system.js';
 import {

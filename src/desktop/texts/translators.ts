@@ -3,7 +3,7 @@ import { aboutPanelCopyright } from '../../build-labels.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import type { WindowsShortcut } from '../shell/types.js';
 import { DESKTOP_MESSAGES } from './desktop-messages.js';
-import { type LanguageOptions, resolveDesktopLanguage } from './localization.js';
+import { type LanguageOptions, resolveDesktopLanguage } from './language.js';
 import { MAIN_MESSAGES } from './main-messages.js';
 import {
   repositorySelectionErrorMessage,

@@ -4,7 +4,7 @@ import {
   createApplicationTranslator,
   localizeDesktopHomeError,
   windowsStartMenuShortcutOptions,
-} from './main-localization.js';
+} from './translators.js';
 
 const CHINESE = { language: 'zh-CN' };
 

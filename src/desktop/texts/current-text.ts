@@ -1,8 +1,8 @@
 import type { Locale, MessageValues } from '../../../public/i18n.js';
 import { appDisplayName, BUILD_INFO } from '../../build-info.js';
 import { state } from '../state.js';
-import { resolveDesktopLanguage } from './localization.js';
-import { type ApplicationMessageKey, createApplicationTranslator } from './main-localization.js';
+import { resolveDesktopLanguage } from './language.js';
+import { type ApplicationMessageKey, createApplicationTranslator } from './translators.js';
 
 /** The app's name as its user sees it; a development build has its own. */
 export const APP_NAME = appDisplayName(BUILD_INFO);

@@ -7,7 +7,7 @@ import {
   preferredSystemLanguages,
   resolveDesktopLanguage,
   translatedFileCount,
-} from './localization.js';
+} from './language.js';
 import { MAIN_MESSAGES } from './main-messages.js';
 import { REPOSITORY_ERROR_MESSAGES } from './repository-errors.js';
 

@@ -1,9 +1,9 @@
 import path from 'node:path';
 import { findRepoRoot } from '../../server/repository/paths.js';
+import { type HomeErrorState, localizeDesktopHomeError } from '../pages/home-error.js';
 import { showHomePage } from '../pages/home-page.js';
 import { openRepository } from '../repository/workspace.js';
 import { state } from '../state.js';
-import { type HomeErrorState, localizeDesktopHomeError } from '../texts/translators.js';
 import { desktopText } from '../texts/current-text.js';
 import { parseDesktopArgs } from './deep-links.js';
 import { openDesktopRequest } from './open-request.js';

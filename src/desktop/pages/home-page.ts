@@ -4,13 +4,10 @@ import { GIT_ENVIRONMENT_MESSAGES, gitChecks, githubLoginCheck } from '../git-en
 import { closeActiveServer } from '../repository/server.js';
 import { type DesktopServerHandle, isWorkbenchActive, liveMainWindow, state } from '../state.js';
 import { preferredSystemLanguages } from '../texts/language.js';
-import {
-  createApplicationTranslator,
-  type HomeErrorState,
-  localizeDesktopHomeError,
-} from '../texts/translators.js';
+import { createApplicationTranslator } from '../texts/translators.js';
 import { APP_NAME, desktopLanguage } from '../texts/current-text.js';
 import { ensureMainWindow } from '../window/window.js';
+import { type HomeErrorState, localizeDesktopHomeError } from './home-error.js';
 import { runInPage } from './run-in-page.js';
 import {
   desktopHomeHtml,

@@ -10,7 +10,7 @@ import { escapeText } from '../../content/html-escape.js';
 import { CORVANE_PRODUCT_NAME } from '../../product-identity.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import type { DesktopMessageKey, DesktopTranslator } from '../texts/desktop-messages.js';
-import { createDesktopTranslator } from '../texts/language.js';
+import { createDesktopTranslator } from '../texts/translators.js';
 
 /** Leads from the home page back to the repository that is open behind it. */
 export const SHOW_WORKBENCH_URL = 'corvane://show-workbench';

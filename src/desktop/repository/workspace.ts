@@ -12,6 +12,7 @@ import {
   repositoryFavoritesForRenderer,
   saveDesktopPreferenceValuesFromRenderer,
 } from '../configuration/renderer-storage.js';
+import type { HomeErrorState } from '../pages/home-error.js';
 import { showHomePage } from '../pages/home-page.js';
 import { showProgressPage } from '../pages/progress-page.js';
 import type { ProgressTexts } from '../pages/start-pages.js';
@@ -21,7 +22,6 @@ import {
 } from '../pages/transition-view.js';
 import { type DesktopServerHandle, state } from '../state.js';
 import { telemetryHooks } from '../telemetry/startup.js';
-import type { HomeErrorState } from '../texts/translators.js';
 import { MissingDocumentError } from '../texts/repository-errors.js';
 import { APP_NAME, desktopText } from '../texts/current-text.js';
 import { askForFolder } from '../window/dialogs.js';

@@ -4,7 +4,7 @@ import { getKeyboardShortcutGroups } from '../../../public/keyboard-shortcuts.js
 import { saveDesktopPreferenceValues } from '../configuration/renderer-storage.js';
 import type { ShellWindow } from '../shell/types.js';
 import { state } from '../state.js';
-import { createDesktopTranslatorForLanguage } from '../texts/language.js';
+import { createDesktopTranslatorForLanguage } from '../texts/translators.js';
 import { createSettingsCenterController, type SettingsHelpSection } from './settings-center.js';
 import { settingsCenterStatus } from './settings-status.js';
 

@@ -7,7 +7,7 @@ import { pathExists } from '../../server/repository/paths.js';
 import type { UpdateStatus } from '../../types/update-status.js';
 import { desktopEnvironmentChecks, type EnvironmentCheck } from '../git-environment.js';
 import { type DesktopServerHandle, state } from '../state.js';
-import { createDesktopTranslatorForLanguage, translatedFileCount } from '../texts/language.js';
+import { createDesktopTranslatorForLanguage, translatedFileCount } from '../texts/translators.js';
 import { desktopUpdateStatusMessage } from '../updates/update-status.js';
 
 export interface SettingsStatusRow {

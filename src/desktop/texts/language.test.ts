@@ -2,11 +2,9 @@ import { describe, expect, test } from 'vitest';
 import type { MessageCatalog } from '../../../public/i18n.js';
 import { DESKTOP_MESSAGES } from './desktop-messages.js';
 import {
-  createDesktopTranslatorForLanguage,
   desktopPreferencesForRenderer,
   preferredSystemLanguages,
   resolveDesktopLanguage,
-  translatedFileCount,
 } from './language.js';
 import { MAIN_MESSAGES } from './main-messages.js';
 import { REPOSITORY_ERROR_MESSAGES } from './repository-errors.js';
@@ -53,13 +51,4 @@ describe('the language', () => {
     });
     expect(desktopPreferencesForRenderer(['zh-CN'])).toEqual({ resolvedLanguage: 'en' });
   });
-});
-
-test('counts files', () => {
-  const translate = createDesktopTranslatorForLanguage('system');
-  expect([0, 1, 2].map((count) => translatedFileCount(translate, count))).toEqual([
-    '0 files',
-    '1 file',
-    '2 files',
-  ]);
 });

@@ -1,12 +1,6 @@
-import {
-  createTranslator,
-  type LanguageTag,
-  type Locale,
-  resolveLocalePreference,
-} from '../../../public/i18n.js';
+import { type LanguageTag, type Locale, resolveLocalePreference } from '../../../public/i18n.js';
 import { isRecord } from '../../../public/settings-preferences.js';
 import type { Shell } from '../shell/types.js';
-import { DESKTOP_MESSAGES, type DesktopTranslator } from './desktop-messages.js';
 
 /** Where the languages of the system come from when the user prefers those. */
 export interface LanguageOptions {
@@ -35,17 +29,6 @@ export function resolveDesktopLanguage(
   );
 }
 
-export function createDesktopTranslator(
-  preferences?: unknown,
-  options?: LanguageOptions,
-): DesktopTranslator {
-  return createDesktopTranslatorForLanguage(resolveDesktopLanguage(preferences, options));
-}
-
-export function createDesktopTranslatorForLanguage(language: LanguageTag): DesktopTranslator {
-  return createTranslator(DESKTOP_MESSAGES, language);
-}
-
 /** Pages cannot ask the system for its languages, so they are told the result. */
 export function desktopPreferencesForRenderer(
   preferences: unknown,
@@ -53,10 +36,4 @@ export function desktopPreferencesForRenderer(
 ): { readonly resolvedLanguage: Locale; readonly [key: string]: unknown } {
   const resolvedLanguage = resolveDesktopLanguage(preferences, options);
   return { ...(isRecord(preferences) && preferences), resolvedLanguage };
-}
-
-export function translatedFileCount(translate: DesktopTranslator, count: number): string {
-  return count === 1
-    ? translate('settings.fileCount.one')
-    : translate('settings.fileCount.other', { count });
 }

@@ -7,7 +7,7 @@ import { shellPlatform } from '../shell/platform.js';
 import { quitAfterClosingServer } from '../shutdown.js';
 import { state } from '../state.js';
 import { recordTelemetryUpdateState } from '../telemetry/startup.js';
-import { createDesktopTranslator } from '../texts/language.js';
+import { createDesktopTranslator } from '../texts/translators.js';
 import { desktopText } from '../texts/current-text.js';
 import { ask } from '../window/dialogs.js';
 import { createUpdateCheckScheduler } from './check-schedule.js';

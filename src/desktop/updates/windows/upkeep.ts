@@ -1,6 +1,8 @@
 import { win32 } from 'node:path';
+import type { WindowsShortcut } from '../../shell/types.js';
 import { state } from '../../state.js';
-import { windowsStartMenuShortcutOptions } from '../../texts/translators.js';
+import type { LanguageOptions } from '../../texts/language.js';
+import { createApplicationTranslator } from '../../texts/translators.js';
 import { holdsInstallation, removeInstallation } from './install.js';
 import { installSystem, type InstallSystem } from './install-system.js';
 import {
@@ -30,6 +32,20 @@ export function leaveWindowsAppFolder(): void {
   if (!installedAppData() || isPortableWindowsApp(process.env)) return;
   const appFolder = win32.dirname(process.execPath);
   if (isInsideWindowsFolder(process.cwd(), appFolder)) process.chdir(state.shell.path('appData'));
+}
+
+export function windowsStartMenuShortcutOptions(
+  executable: string,
+  preferences?: unknown,
+  options?: LanguageOptions,
+): WindowsShortcut {
+  const translate = createApplicationTranslator(preferences, options);
+  return {
+    target: executable,
+    description: translate('windows.startMenuShortcutDescription'),
+    icon: executable,
+    iconIndex: 0,
+  };
 }
 
 /** Also gives an existing one the current language. Without it the app can still be started. */

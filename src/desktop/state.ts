@@ -11,8 +11,9 @@ import type { TelemetryActivityTracker } from './telemetry/activity-sampler.js';
 import type { TelemetryClient } from './telemetry/client.js';
 import type { TelemetryUploadScheduler } from './telemetry/upload-scheduler.js';
 import type { UpdateCheckScheduler } from './updates/check-schedule.js';
-import type { DesktopUpdateController, UpdateResult } from './updates/controller.js';
+import type { DesktopUpdateController } from './updates/controller.js';
 import { desktopUpdatesEnabled } from './updates/development-handoff.js';
+import type { UpdateResult } from './updates/look-for-update.js';
 
 /** The server of the open repository. */
 export interface DesktopServerHandle {

@@ -48,9 +48,12 @@ function release(version: string, fields: object = {}) {
   };
 }
 
-function controller(options: Partial<UpdateControllerOptions> = {}) {
+function controller(
+  options: Partial<UpdateControllerOptions> = {},
+  create = createDesktopUpdateController,
+) {
   const unexpected = () => Promise.reject(new Error('not expected'));
-  return createDesktopUpdateController({
+  return create({
     buildInfo: normalizeBuildInfo({ version: '3.0.1', distribution: 'official' }),
     isPackaged: true,
     platform: 'win32',
@@ -192,4 +195,37 @@ test('on macOS the platform’s own updater downloads and installs', async () =>
   // The updater does not end this process, so the app has to.
   await updates.installPendingUpdateOnQuit();
   expect(shell.calls.flat()).toContain('updater.quitAndInstall');
+});
+
+test('a development build on macOS gives way to an internal one, and keeps which', async () => {
+  const identity = { releaseTrack: 'internal', channel: 'internal-stable', commit: 'abcdef1' };
+  published = release('3.1.0', { ...identity, platform: 'darwin-universal', buildId: 'b2' });
+  vi.stubEnv('CORVANE_MAC_TEAM_IDENTIFIER', 'TEAM');
+  vi.resetModules();
+  const { createDesktopUpdateController: create } = await import('./controller.js');
+  vi.unstubAllEnvs();
+  let receipt: unknown = null;
+  const save = vi
+    .fn<UpdateControllerOptions['saveDevelopmentHandoff']>()
+    .mockRejectedValueOnce(new Error('disk full'))
+    .mockImplementation(async (next) => (receipt = next));
+  const options: Partial<UpdateControllerOptions> = {
+    buildInfo: normalizeBuildInfo({ version: '3.0.1', dev: true }),
+    platform: 'darwin',
+    getDevelopmentHandoff: () => receipt,
+    saveDevelopmentHandoff: save,
+    prepareDevelopmentHandoffUpdate: async () => async () => undefined,
+  };
+  const updates = controller(options, create);
+  expect(await updates.checkForUpdates()).toBe('error');
+  expect(statuses.at(-1)?.message).toBe('updates.saveChoiceFailedRetry 3.1.0');
+  expect(await updates.handleUpdateAction()).toBe('downloaded');
+  expect(receipt).toMatchObject({ version: '3.1.0', buildId: 'b2', commit: 'abcdef1' });
+
+  const next = controller(options, create);
+  expect(next.restoreKnownUpdate()).toBe(true);
+  expect(statuses.at(-1)?.message).toBe('updates.handoffAvailableVersion 3.1.0');
+  expect(await next.checkForUpdates()).toBe('downloaded');
+  expect(save).toHaveBeenCalledTimes(2);
+  expect(stored).toEqual({});
 });

@@ -22,6 +22,11 @@ export interface PendingUpdate {
   readonly restored?: true;
 }
 
+/** The one newer release that the app knows of. */
+export interface KnownUpdate {
+  update: PendingUpdate | null;
+}
+
 export interface ReportOptions {
   readonly translate: (key: DesktopMessageKey, values?: Readonly<Record<string, string>>) => string;
   readonly showMessage: (message: string, detail: string) => Promise<unknown>;
@@ -39,7 +44,21 @@ export function failureDetail(error: unknown): string {
 
 type Failure = Pick<UpdateTelemetryState, 'error_code' | 'stage'>;
 
-interface UpdateReports {
+/** `${key}Retry` is the page's text; who asked for the update gets a message besides. */
+type FailureKey = `updates.${'saveChoice' | 'download' | 'prepare'}Failed`;
+
+/** How it is told that an update could not be fetched. */
+export interface FetchFailure extends Required<Failure> {
+  readonly key: FailureKey;
+}
+
+export const PREPARATION_FAILURE: FetchFailure = {
+  key: 'updates.prepareFailed',
+  error_code: 'copy',
+  stage: 'prepare',
+};
+
+export interface UpdateReports {
   readonly record: (
     trigger: Trigger,
     step: Omit<UpdateTelemetryState, 'trigger' | 'from_version'>,
@@ -50,12 +69,18 @@ interface UpdateReports {
     details?: Pick<UpdateStatus, 'version' | 'manual' | 'detail'>,
   ) => void;
   readonly showMessage: (key: DesktopMessageKey, detail?: string) => Promise<unknown>;
+  /** Tells of a check that did not get as far as an update. */
+  readonly refuse: (
+    trigger: Trigger,
+    key: DesktopMessageKey,
+    failure: Pick<UpdateTelemetryState, 'error_code' | 'to_version'>,
+    detail?: string,
+  ) => Promise<'error'>;
   readonly announce: (update: PendingUpdate) => void;
   readonly succeed: (update: PendingUpdate) => 'downloaded';
-  /** `${key}Retry` is the page's text; who asked for the update gets a message besides. */
   readonly fail: (
     update: PendingUpdate,
-    key: `updates.${'saveChoice' | 'download' | 'prepare'}Failed`,
+    key: FailureKey,
     failure: Failure | null,
     error: unknown,
   ) => Promise<'error'>;
@@ -79,6 +104,14 @@ export function createUpdateReports(
     record,
     send,
     showMessage,
+    async refuse(trigger, key, failure, detail = '') {
+      void record(trigger, { state: 'failed', stage: 'check', ...failure });
+      if (trigger === 'manual') {
+        send('error', key, { manual: true, ...(detail && { detail }) });
+        await showMessage(key, detail);
+      }
+      return 'error';
+    },
     announce({ version, handoff }) {
       const key = handoff ? 'updates.handoffAvailableVersion' : 'updates.availableVersion';
       send('available', key, { version });

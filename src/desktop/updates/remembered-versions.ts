@@ -8,7 +8,7 @@ export interface UpdatePreferences {
   readonly promptedUpdateVersion?: string;
 }
 
-interface RememberedVersions {
+export interface RememberedVersions {
   readonly newest: () => string;
   readonly remember: (version: string) => Promise<void>;
   readonly forget: () => Promise<void>;

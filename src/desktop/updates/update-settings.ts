@@ -17,7 +17,7 @@ import { OFFICIAL_MAC_TEAM_IDENTIFIER } from './mac/app-bundle.js';
 import { isPortableWindowsApp } from './windows/layout.js';
 
 /** What of the program and the machine decides on updates, fixed for a run. */
-interface UpdateSettings {
+export interface UpdateSettings {
   /** The message that says why this build gets no updates; empty when it does. */
   readonly disabledReason: DesktopMessageKey | '';
   readonly isSupported: boolean;

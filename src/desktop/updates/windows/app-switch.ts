@@ -62,41 +62,52 @@ export async function undoInterruptedSwitch(
   await removeAppsPutAside(plan, system);
 }
 
-/** Makes a whole copy beside the app. */
+/** The copy comes to its place as a whole: half of an app would count as one. */
+async function copyApp(
+  from: string,
+  to: string,
+  system: InstallSystem,
+  complete: (copy: string) => Promise<void> = async () => undefined,
+): Promise<void> {
+  const copy = `${to}.partial`;
+  await system.remove(copy);
+  try {
+    await system.copyFolder(from, copy);
+    await complete(copy);
+    // Waits for antivirus programs, which look at the new files.
+    await system.move(copy, to);
+  } finally {
+    await quietly(system.remove(copy));
+  }
+}
+
+/** Makes the new version ready beside the app: later no app is in place meanwhile. */
 export async function copyPackage(
   { version, sourceRoot, installed, stagingRoot }: WindowsInstallPlan,
   system: InstallSystem,
 ): Promise<void> {
-  const copy = `${stagingRoot}.partial`;
   await system.makeFolder(installed.installParent);
-  for (const rest of [stagingRoot, copy]) await system.remove(rest);
-  try {
-    await system.copyFolder(sourceRoot, copy);
+  await system.remove(stagingRoot);
+  await copyApp(sourceRoot, stagingRoot, system, async (copy) => {
     for (const name of PREVIOUS_EXECUTABLES) await system.remove(win32.join(copy, name));
     const state = { version, installedAt: new Date().toISOString() };
     await system.writeText(
       `${copy}/${WINDOWS_INSTALL_STATE}`,
       `${JSON.stringify(state, null, 2)}\n`,
     );
-    // Waits for antivirus programs that look at the new files: later no app would be in place meanwhile.
-    await system.move(copy, stagingRoot);
-  } finally {
-    await quietly(system.remove(copy));
-  }
+  });
 }
 
-async function restorePreviousApp(plan: WindowsInstallPlan, system: InstallSystem): Promise<void> {
-  const { installedVersion: version, previousRoot, stagingRoot } = plan;
-  const { installRoot } = plan.installed;
+async function restorePreviousApp(
+  { installed: { installRoot }, previousRoot }: WindowsInstallPlan,
+  system: InstallSystem,
+): Promise<void> {
   if (!system.exists(previousRoot)) return;
   try {
     await system.move(previousRoot, installRoot);
   } catch (moveError) {
-    // A program holds one of its files. What is copied has never started, so that the rest stays too.
-    const copy = `${stagingRoot}.previous`;
     try {
-      await copyPackage({ ...plan, version, sourceRoot: previousRoot, stagingRoot: copy }, system);
-      await system.move(copy, installRoot);
+      await copyApp(previousRoot, installRoot, system);
     } catch (copyError) {
       throw recoveryRequired(previousRoot, new AggregateError([moveError, copyError]));
     }

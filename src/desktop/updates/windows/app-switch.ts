@@ -62,7 +62,7 @@ export async function undoInterruptedSwitch(
   await removeAppsPutAside(plan, system);
 }
 
-/** The copy comes to its place as a whole: half of an app would count as one. */
+/** The copy gets its name as a whole: half of an app would count as one. */
 async function copyApp(
   from: string,
   to: string,
@@ -81,7 +81,7 @@ async function copyApp(
   }
 }
 
-/** Makes the new version ready beside the app: later no app is in place meanwhile. */
+/** Puts the new version beside the app: all that takes long is done while that is still in its place. */
 export async function copyPackage(
   { version, sourceRoot, installed, stagingRoot }: WindowsInstallPlan,
   system: InstallSystem,

@@ -39,13 +39,26 @@ export interface WorkbenchOptions {
   readonly context?: BrowserContextOptions;
   /** Runs in the page before its own scripts. */
   readonly initScript?: () => void;
+  /** What a shell does before each Git command of the server. */
+  readonly beforeGit?: string;
 }
 
-async function startServer(root: string) {
+/** A folder whose `git` does something else first. */
+async function folderWithGit(root: string, beforeGit: string): Promise<string> {
+  const folder = path.join(root, '../bin');
+  const script = ['#!/bin/sh', beforeGit, 'PATH=${PATH#*:} exec git "$@"', ''].join('\n');
+  await mkdir(folder);
+  await writeFile(path.join(folder, 'git'), script, { mode: 0o755 });
+  return folder;
+}
+
+async function startServer(root: string, beforeGit: string) {
+  const { PATH = '' } = process.env;
+  const commands = beforeGit ? `${await folderWithGit(root, beforeGit)}:${PATH}` : PATH;
   const server = spawn(process.execPath, [PROGRAM, '--no-open', '--port', '0'], {
     cwd: root,
     // The launcher notes its servers in the temporary folder.
-    env: { ...process.env, TMPDIR: path.dirname(root) },
+    env: { ...process.env, PATH: commands, TMPDIR: path.dirname(root) },
   });
   const stop = async () => {
     if (server.exitCode !== null || server.signalCode !== null) return;
@@ -59,7 +72,10 @@ async function startServer(root: string) {
   throw new Error('The server ended before it printed its address.');
 }
 
-export async function serveRepository(files: Files): Promise<ServedRepository> {
+export async function serveRepository(
+  files: Files,
+  beforeGit = '',
+): Promise<ServedRepository> {
   const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-e2e-')));
   const root = path.join(folder, 'notes');
   const write = async (file: string, content: string | Uint8Array) => {
@@ -74,7 +90,7 @@ export async function serveRepository(files: Files): Promise<ServedRepository> {
   await git('add', '--all');
   await git('commit', '--quiet', '-m', 'Begin');
 
-  const { origin, stop } = await startServer(root);
+  const { origin, stop } = await startServer(root, beforeGit);
   const close = async () => {
     await stop();
     await removeFolder(folder);
@@ -87,8 +103,9 @@ export async function startWorkbench({
   address = '/',
   context = {},
   initScript,
+  beforeGit,
 }: WorkbenchOptions): Promise<Workbench> {
-  const served = await serveRepository(files);
+  const served = await serveRepository(files, beforeGit);
   const browser = await chromium.launch({ executablePath: findBrowser() });
   const close = async () => {
     await browser.close();

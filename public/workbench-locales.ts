@@ -487,6 +487,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Corvane does not answer. What was saved is on this computer. Start Corvane again, then try once more.',
     'Corvane 没有响应。已保存的内容都在本机。请重新启动 Corvane，然后重试。',
   ],
+  'error.noRemote': [
+    'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
+    '无法连接远端。你的修改已保存在本机；请在联网后重试。',
+  ],
   'error.otherRepository': [
     'Another repository is open at this address now. Open {repository} here again, and leave this page open until then.',
     '此地址现在打开的是另一个仓库。请在这里重新打开 {repository}，在此之前请保持此页面打开。',

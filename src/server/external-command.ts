@@ -78,7 +78,7 @@ const OUTPUT_STATES: readonly (readonly [ExternalCommandState, RegExp])[] = [
   ],
   [
     EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE,
-    /could not resolve host|failed to connect|connection (?:timed out|refused|reset)|network is unreachable|operation timed out|unable to access.+(?:ssl|tls|proxy)/i,
+    /could not resolve host|failed to connect|connection (?:timed out|refused|reset)|network is unreachable|operation (?:timed out|too slow)|unable to access.+(?:ssl|tls|proxy)/i,
   ],
   [
     EXTERNAL_COMMAND_STATES.UNSUPPORTED,

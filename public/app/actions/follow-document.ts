@@ -2,6 +2,7 @@ import type { DocumentStatus } from '../../../src/types/documents.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../core/current-document.js';
 import { applyDocumentStatus, canEditCurrentDocument } from '../core/edit-right.js';
 import { apiUrl, isFileMissing, requestJson } from '../core/requests.js';
+import { startRounds } from '../core/rounds.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
@@ -18,16 +19,7 @@ const ignoreFailure = () => undefined;
 
 export function resetStatusPolling(): void {
   if (state.statusTimer !== null) clearInterval(state.statusTimer);
-  state.statusTimer = null;
-  if (!state.currentDocument) return;
-  let isChecking = false;
-  state.statusTimer = window.setInterval(async () => {
-    // Of a document that takes longer to load, each look would drop the answer to the one before.
-    if (isChecking) return;
-    isChecking = true;
-    await lookAtFiles().catch(ignoreFailure);
-    isChecking = false;
-  }, STATUS_INTERVAL_MS);
+  state.statusTimer = state.currentDocument ? startRounds(lookAtFiles, STATUS_INTERVAL_MS) : null;
 }
 
 /**

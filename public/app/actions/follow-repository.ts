@@ -1,4 +1,5 @@
 import { firstDocumentPath } from '../../file-tree-visibility.js';
+import { startRounds } from '../core/rounds.js';
 import { state } from '../core/state.js';
 import { followCommits } from './follow-document.js';
 import { openFirstDocument } from './open-first-document.js';
@@ -14,13 +15,11 @@ async function refreshTreeAndGitStatus(): Promise<void> {
   if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
   await loadGitStatus();
   await followCommits();
-  await followCheckout();
+  // The tree does not stand still while the remote is asked.
+  followCheckout().catch(() => undefined);
 }
 
 export function resetTreePolling(): void {
   if (state.treeTimer !== null) clearInterval(state.treeTimer);
-  state.treeTimer = window.setInterval(() => {
-    // A server that is away for a moment is asked again in the next round.
-    refreshTreeAndGitStatus().catch(() => undefined);
-  }, TREE_REFRESH_INTERVAL_MS);
+  state.treeTimer = startRounds(refreshTreeAndGitStatus, TREE_REFRESH_INTERVAL_MS);
 }

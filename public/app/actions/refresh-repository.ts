@@ -6,6 +6,7 @@ import type {
 } from '../../../src/types/repository-payloads.js';
 import { normalizeFrontmatterFilters } from '../../frontmatter-filters.js';
 import { hasGitChangesChanged } from '../../git-sync-ui.js';
+import { shareRuns } from '../../share-runs.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
 import { apiUrl, requestJson } from '../core/requests.js';
@@ -32,15 +33,8 @@ import { enforceCurrentRepoEditCapability } from './set-mode.js';
 
 const GIT_STATUS_REFRESH_DELAY_MS = 800;
 
-/** When the questions were asked whose answers the page shows. */
-const shownAnswers = { tree: 0, gitStatus: 0 };
-
-/** Both are asked for again and again, and a later question may have its answer before. */
-function isNews(kind: keyof typeof shownAnswers, askedAt: number): boolean {
-  const isLatest = askedAt >= shownAnswers[kind];
-  if (isLatest) shownAnswers[kind] = askedAt;
-  return isLatest;
-}
+/** When the tree was asked for that the page shows: a later question may have its answer before. */
+let shownTreeAskedAt = 0;
 
 /** Asks the server which repository it serves. */
 export async function loadRepositories(): Promise<void> {
@@ -65,7 +59,8 @@ export async function loadRepositories(): Promise<void> {
   applyEditCapability();
 }
 
-export async function loadWorktrees(): Promise<void> {
+/** Git can take longer to answer than the page to ask again. */
+export const loadWorktrees = shareRuns(async (): Promise<void> => {
   const answer = await requestJson<WorktreeListPayload>(apiUrl('/api/worktrees'), {
     cache: 'no-store',
   });
@@ -81,7 +76,7 @@ export async function loadWorktrees(): Promise<void> {
   }
   renderWorktreeSwitcher();
   restoreAgentContextItemsForScopeChange();
-}
+});
 
 export function refreshWorktreesOnWindowFocus(): void {
   loadWorktrees().catch(() => undefined);
@@ -98,7 +93,8 @@ export async function loadTree({
   if (!answer.ok) throw new Error(answer.error);
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
-  if (!isNews('tree', askedAt)) return;
+  if (askedAt < shownTreeAskedAt) return;
+  shownTreeAskedAt = askedAt;
   const hasFewerFavorites = await pruneMissingSidebarFavorites(tree, answer.data.branch);
   const keys = answer.data.frontmatterAllowedKeys;
   const isSame = keys.join('\n') === state.frontmatterAllowedKeys.join('\n');
@@ -127,12 +123,11 @@ async function fetchGitStatus(): Promise<GitStatusPayload | null> {
   }
 }
 
-export async function loadGitStatus(): Promise<void> {
-  const askedAt = performance.now();
+export const loadGitStatus = shareRuns(async (): Promise<void> => {
   const status = state.canEdit ? await fetchGitStatus() : null;
   const previousChanges = state.gitChanges;
   // Without an answer the changes still wait: nobody shall think that they were published.
-  if (status && isNews('gitStatus', askedAt)) {
+  if (status) {
     applyRepositoryStatus(status);
     enforceCurrentRepoEditCapability();
     void showRecoveryNotes(status.recovery);
@@ -140,7 +135,7 @@ export async function loadGitStatus(): Promise<void> {
   }
   renderGitChangeToolbar();
   if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
-}
+});
 
 /** For a document that was saved; several saves in a row are asked about once. */
 export function scheduleGitStatusRefresh(): void {

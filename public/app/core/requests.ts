@@ -3,6 +3,12 @@ import { state } from './state.js';
 
 type QueryValue = string | number | boolean | null | undefined;
 
+/** Git or the remote may be slow, but a question that is never answered must not be the last one. */
+const ANSWER_LIMIT_MS = 120_000;
+
+/** An answer that gets lost must not keep anybody from writing on. */
+export const WRITE_LIMIT_MS = 15_000;
+
 /** Chromium refuses to keep larger bodies alive beyond the page. */
 const KEEPALIVE_LIMIT_BYTES = 64 * 1024;
 
@@ -12,6 +18,7 @@ export interface ApiRefusal {
   readonly status: number;
   readonly error: string;
   readonly code: string;
+  readonly body: RefusalBody;
 }
 
 export type ApiAnswer<Payload> = { readonly ok: true; readonly data: Payload } | ApiRefusal;
@@ -43,7 +50,8 @@ const earlyResponses = window.CORVANE_EARLY_RESPONSES ?? new Map<string, Promise
 /** Asks at once for what `requestJson` will soon ask for under the same address. */
 export function requestEarly(url: string): void {
   if (earlyResponses.has(url)) return;
-  const response = fetch(url, { cache: 'no-store' });
+  const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
+  const response = fetch(url, { cache: 'no-store', signal });
   // Whoever takes the response over hears of its failure.
   response.catch(() => undefined);
   earlyResponses.set(url, response);
@@ -78,6 +86,9 @@ async function readText({ body }: Response): Promise<string> {
 export interface RefusalBody {
   readonly error?: string;
   readonly code?: string;
+  /** What the file holds that a save did not replace. */
+  readonly source?: string;
+  readonly sourceHash?: string;
 }
 
 /** Another repository's server may have taken over the port; it knows ours by its number at most. */
@@ -97,14 +108,16 @@ export async function requestJson<Payload>(
   options?: RequestInit,
   fallbackError = t('error.load'),
 ): Promise<ApiAnswer<Payload>> {
-  const response = await (takeEarlyResponse(url) ?? fetch(url, options));
+  const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
+  const response = await (takeEarlyResponse(url) ?? fetch(url, { signal, ...options }));
   if (response.ok) return { ok: true, data: JSON.parse(await readText(response)) };
-  const refusal: RefusalBody = await response.json().catch(() => ({}));
+  const body: RefusalBody = await response.json().catch(() => ({}));
   return {
     ok: false,
     status: response.status,
-    error: refusalText(refusal, fallbackError),
-    code: refusal.code ?? '',
+    error: refusalText(body, fallbackError),
+    code: body.code ?? '',
+    body,
   };
 }
 
@@ -115,7 +128,12 @@ export function isFileMissing({ status, code }: ApiRefusal): boolean {
 
 /** Stands for the answer where the server cannot be reached or what it answered cannot be read. */
 export function noAnswer(error: string): () => ApiRefusal {
-  return () => ({ ok: false, status: 0, error, code: '' });
+  return () => ({ ok: false, status: 0, error, code: '', body: {} });
+}
+
+/** Whether a question was given up. A server that is away fails otherwise. */
+export function isAnswerOverdue(error: unknown): boolean {
+  return error instanceof DOMException;
 }
 
 /** Whether a request with this body can outlive the page. */
@@ -143,6 +161,9 @@ export async function postJson<Payload>(
       body: JSON.stringify(body),
       keepalive: keepalive && fitsKeepalive(body),
       signal: signal ?? null,
+      // The browser opens six connections to a server, but further ones for requests without
+      // credentials: so no text waits behind questions that Git or the remote is slow to answer.
+      credentials: 'omit',
     },
     fallbackError,
   );

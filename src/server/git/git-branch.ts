@@ -15,6 +15,9 @@ export function remoteBranchRef(branch: string): string {
   return `refs/remotes/origin/${branch}`;
 }
 
+/** After a lost connection a remote may take requests and never answer. */
+const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=60'];
+
 export async function fetchBranch(
   { root }: Worktree,
   branch: string,
@@ -24,7 +27,7 @@ export async function fetchBranch(
   const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
   // Submodules have remotes of their own, and one out of reach would fail the whole.
   const options = ['--no-tags', '--no-recurse-submodules'];
-  const fetch = () => gitRunner(root, ['fetch', ...options, 'origin', refspec]);
+  const fetch = () => gitRunner(root, [...SILENCE_LIMIT, 'fetch', ...options, 'origin', refspec]);
   try {
     await fetch();
   } catch (error) {

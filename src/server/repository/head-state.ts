@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type HeadState, readHeadFiles } from './head-files.js';
-import { shareRuns } from '../share-runs.js';
+import { shareRuns } from '../../../public/share-runs.js';
 import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
 
 /** Branch and commit as cheaply as can be, since every request of the page asks for them. */

@@ -17,7 +17,7 @@ import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktre
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
 import type { ServerContext } from '../server-context.js';
-import { shareRuns } from '../share-runs.js';
+import { shareRuns } from '../../../public/share-runs.js';
 import { localRequestRepository, type Route, type RouteTable } from './route.js';
 
 function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicRepository {

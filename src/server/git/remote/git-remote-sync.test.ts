@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
-import type { GitRunner } from '../git-command.js';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { type GitRunner, runGitCommand } from '../git-command.js';
 import { inspectRemoteSync } from './git-remote-sync.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
@@ -74,5 +76,24 @@ test('a check that cannot be made says why', async () => {
   expect(await inspectRemoteSync({ repo })).toMatchObject({
     code: 'check_failed',
     error: expect.stringMatching(/^Git remote `origin` is not configured/),
+  });
+});
+
+test('a remote that takes the connection and says nothing counts as out of reach', async () => {
+  const { user } = await useGitFixture();
+  const listener = createServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void listener.close());
+  await once(listener, 'listening');
+  const address = listener.address();
+  const port = address instanceof Object ? address.port : 0;
+  await user.git('remote', 'set-url', 'origin', `http://127.0.0.1:${port}/notes.git`);
+  const inHaste: GitRunner = (cwd, args) =>
+    runGitCommand(
+      cwd,
+      args.map((arg) => arg.replace('Time=60', 'Time=1')),
+    );
+  expect(await inspectRemoteSync({ repo: await user.info(), gitRunner: inHaste })).toMatchObject({
+    state: 'unavailable',
+    error: expect.stringMatching(/^The remote cannot be reached/),
   });
 });

@@ -1,0 +1,61 @@
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import path from 'node:path';
+import type { Request } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorkbench } from './workbench.js';
+
+test('each word is on the disk soon after it was typed, however long Git takes', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n' },
+    beforeGit: 'case " $* " in *" status "*) sleep 12;; esac',
+  });
+  const questions = new Set<Request>();
+  let mostQuestions = 0;
+  page.on('request', (request) => {
+    if (request.url().includes('/api/git-status')) questions.add(request);
+    mostQuestions = Math.max(mostQuestions, questions.size);
+  });
+  page.on('requestfinished', (request) => questions.delete(request));
+  await page.click('#mode-source');
+  await page.locator('.cm-content').press('Control+End');
+  for (const word of 'What we write is kept while Git looks around in its files'.split(' ')) {
+    await page.keyboard.type(`${word} `);
+    await expect
+      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'), { timeout: 3000 })
+      .toContain(`${word} `);
+    await page.waitForTimeout(900);
+  }
+  expect(mostQuestions).toBe(1);
+});
+
+test('a remote that says nothing is given up, and the tree goes on meanwhile', async () => {
+  const { page, git, write } = await openWorkbench({
+    files: { 'README.md': '# Notes\n' },
+    initScript: () => {
+      const timeout = AbortSignal.timeout.bind(AbortSignal);
+      AbortSignal.timeout = (milliseconds) => timeout(milliseconds / 8);
+    },
+  });
+  const listener = createServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void listener.close());
+  await once(listener, 'listening');
+  const address = listener.address();
+  const port = address instanceof Object ? address.port : 0;
+
+  const status = page.locator('#git-remote-status');
+  await page.click('#sidebar-tab-sync');
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
+  await git('remote', 'add', 'origin', `http://127.0.0.1:${port}/notes.git`);
+  await git('commit', '--quiet', '--allow-empty', '-m', 'Go on');
+  await expect.poll(() => status.textContent()).toBe('Checking…');
+  await write('plan.md', '# Plan\n');
+  await page.waitForSelector('[data-tree-path="plan.md"]');
+  expect(await status.textContent()).toBe('Checking…');
+  await expect
+    .poll(() => status.textContent(), { timeout: 30_000 })
+    .toBe('Temporarily unavailable');
+  expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
+  expect(await page.textContent('#git-sync-open')).toBe('Sync and publish');
+});

@@ -55,8 +55,10 @@ export function recordSave(
   if (state.unsavedText?.revision === saved.revision) state.unsavedText = null;
   const { currentDocument } = state;
   if (currentDocument?.path === saved.path) {
-    // It keeps its time until it is read again: should that fail, the next look at the file makes up.
-    state.currentDocument = { ...currentDocument, sourceHash };
+    // What is typed next is made from the file's text, with its line breaks. The time stays until the
+    // file is read again: should that fail, the next look at it makes up.
+    const shown = state.unsavedText ? currentDocument : { ...currentDocument, source };
+    state.currentDocument = { ...shown, sourceHash };
   }
 }
 

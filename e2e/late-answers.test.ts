@@ -1,5 +1,6 @@
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
@@ -149,4 +150,77 @@ test('nobody has to choose between versions of a text that they have left', asyn
   await answered;
   await page.evaluate(() => new Promise(requestAnimationFrame));
   expect(await page.isVisible('#app-dialog')).toBe(false);
+});
+
+/** Documents come late, as from a slow disk. */
+async function slowDown(page: Page): Promise<void> {
+  await page.route('**/api/document?*', async (route) => {
+    if (route.request().method() === 'GET') await delay(1000);
+    // The test may be over by then.
+    await route.fallback().catch(() => undefined);
+  });
+}
+
+test('a file keeps its line breaks, however soon its writer goes on', async () => {
+  const { page, root } = await openWorkbench({ files: { 'README.md': '# Notes\r\n\r\nWe\r\n' } });
+  const text = () => readFile(path.join(root, 'README.md'), 'utf8');
+  await page.click('#mode-source');
+  await page.click('.cm-line:has-text("We")');
+  await slowDown(page);
+  await page.keyboard.press('End');
+  for (const [typed, whole] of [
+    [' meet', 'We meet'],
+    [' on Monday', 'We meet on Monday'],
+  ] as const) {
+    const saved = page.waitForEvent('requestfinished', (request) => request.method() === 'POST');
+    await page.keyboard.type(typed);
+    await saved;
+    expect(await text()).toBe(`# Notes\r\n\r\n${whole}\r\n`);
+  }
+});
+
+test('who writes on after a rename keeps every letter, also when its answer does not come', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n\n[Plan](plan.md)\n\nWe write.\n', 'plan.md': '# Plan\n' },
+  });
+  const dialog = page.locator('#app-dialog');
+  const rename = async (from: string, to: string) => {
+    await page.focus(`[data-tree-path="${from}"]`);
+    await page.keyboard.press('F2');
+    await page.fill('#app-dialog-input', to);
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
+    const release = await holdNextAnswer(page, '**/api/rename-file?*');
+    await page.click('#app-dialog-confirm');
+    return release;
+  };
+  const write = async (words: string) => {
+    await page.click('.cm-line:has-text("We write.")');
+    await page.keyboard.press('End');
+    await page.keyboard.type(words, { delay: 60 });
+  };
+  const hasText = (link: string, words: string) =>
+    expect
+      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+      .toBe(`# Notes\n\n[Plan](${link})\n\nWe write.${words}\n`);
+  await page.click('#mode-source');
+  await slowDown(page);
+
+  const release = await rename('plan.md', 'agenda.md');
+  // Nobody writes into a line whose link is being changed.
+  await page.keyboard.type('lost');
+  await page.keyboard.press('Escape');
+  expect(await dialog.isVisible()).toBe(true);
+  release();
+  const words = ' And we go on, right after the other name was there.';
+  await write(words);
+  await hasText('agenda.md', words);
+
+  await page.clock.install();
+  const releaseLate = await rename('agenda.md', 'minutes.md');
+  await page.clock.fastForward(15_000);
+  await write(words);
+  await hasText('minutes.md', words + words);
+  releaseLate();
+  await page.waitForSelector('#copy-toast:has-text("minutes.md")');
 });

@@ -126,9 +126,14 @@ test('lines are gathered for an agent, also while they are typed', async () => {
     /^# Agent Context\n\nRepository: .*\n.*Branch: main\nRevision: .*\n\n> 3 \| Very First\.\n> 4 \|\n> 5 \| Second\.\n\nSource: docs\/plan\.md:L3-L5\n\n$/s,
   );
 
+  await page.focus('[data-tree-path="docs/plan.md"]');
+  await page.keyboard.press('F2');
+  await page.fill('#app-dialog-input', 'agenda.md');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.document-tab:has-text("agenda.md")');
   await page.reload();
   await page.click('#agent-context-toggle');
-  await page.click('.agent-context-item-open');
+  await page.click('.agent-context-item-open:has-text("agenda · L3–5")');
   await page.waitForFunction(() => location.hash === '#L3-L5');
   await page.click('.agent-context-item-remove');
   await expect.poll(() => page.locator('#agent-context-empty').isVisible()).toBe(true);

@@ -106,6 +106,17 @@ export function removeAgentContextItem(
   return normalizeAgentContextItems(items).filter(({ id }) => id !== itemId);
 }
 
+/** The items after a file has got another name. */
+export function moveAgentContextItems(
+  items: readonly AgentContextItem[],
+  from: string,
+  to: string,
+): AgentContextItem[] {
+  return normalizeAgentContextItems(
+    items.map((item) => (item.path === from ? { ...item, path: to } : item)),
+  );
+}
+
 export function agentContextLineCount(items: readonly AgentContextItem[]): number {
   return items.reduce((count, { selectedLines }) => count + selectedLines.length, 0);
 }

@@ -41,6 +41,8 @@ interface AppDialogOptions {
   readonly initialFocus?: 'confirm' | 'close';
   /** As `untilNobodyIsDisturbed` tells whoever had to wait before they can ask. */
   readonly isExpected?: boolean;
+  /** Nobody shall write before the work has ended that was confirmed: `endConfirmedDialog`. */
+  readonly staysWhenConfirmed?: boolean;
 }
 
 type FieldControl = HTMLInputElement | HTMLSelectElement;
@@ -99,6 +101,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   hideUiTooltip();
   const { message = '', content = null, inputLabel = '', variant = '' } = options;
   const { showCancel = true, showConfirm = true, isExpected = true } = options;
+  const { staysWhenConfirmed = false } = options;
 
   elements.appDialogTitle.textContent = options.title || t('dialog.confirmTitle');
   elements.appDialogMessage.textContent = message;
@@ -131,7 +134,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
     else elements.appDialogCard.focus({ preventScroll: true });
   });
   return new Promise((resolve) => {
-    state.activeDialog = { previousFocus, resolve, isExpected };
+    state.activeDialog = { previousFocus, resolve, isExpected, staysWhenConfirmed };
   });
 }
 
@@ -143,19 +146,27 @@ function dialogValues(): Record<string, string> {
 
 export function closeAppDialog(confirmed: boolean): void {
   const dialog = state.activeDialog;
-  elements.appDialog.hidden = true;
+  const stays = confirmed && dialog?.staysWhenConfirmed === true;
+  elements.appDialog.hidden = !stays;
+  elements.appDialog.inert = stays;
   if (!dialog) return;
-  state.activeDialog = null;
   // The values are read before the fields go.
   dialog.resolve(
     confirmed
       ? { confirmed, value: elements.appDialogInput.value, values: dialogValues() }
       : { confirmed, value: '', values: {} },
   );
+  if (stays) return;
+  state.activeDialog = null;
   elements.appDialogFields.replaceChildren();
   elements.appDialogContent.replaceChildren();
   updatePageInert();
   giveFocusBack(dialog.previousFocus);
+}
+
+/** Closes a dialog that has stayed, unless another one has taken its place. */
+export function endConfirmedDialog(): void {
+  if (elements.appDialog.inert) closeAppDialog(false);
 }
 
 /** The press counts: a click may also end here that began with selecting text inside the dialog. */

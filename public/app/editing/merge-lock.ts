@@ -1,7 +1,15 @@
 import { elements } from '../core/elements.js';
+import { WRITE_LIMIT_MS } from '../core/requests.js';
 
-/** While a merge writes the shown document, nothing may be typed that it does not know of. */
+let limit: number | undefined;
+
+/**
+ * While a merge writes the shown document, nothing is typed that it does not know of. Nobody waits for
+ * a slow one: what they write then is joined with it when it is saved.
+ */
 export function setRemoteMergeLock(isLocked: boolean): void {
+  clearTimeout(limit);
+  if (isLocked) limit = window.setTimeout(setRemoteMergeLock, WRITE_LIMIT_MS, false);
   const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover } = elements;
   const surfaces = [sourceEditorPane, imagePopover, linkPopover, elements.frontmatterFieldPopover];
   for (const surface of surfaces) surface.inert = isLocked;

@@ -3,6 +3,7 @@ import {
   agentContextItemLabel,
   agentContextReferenceLabel,
   agentContextScopeKey,
+  moveAgentContextItems,
   readAgentContextItems,
   writeAgentContextItems,
 } from '../../agent-context.js';
@@ -44,6 +45,15 @@ export function keepAgentContextItems(items: readonly AgentContextItem[], active
   const storage = agentContextSessionStorage();
   writeAgentContextItems({ storage, scopeKey: currentScopeKey(), items });
   renderAgentContext();
+}
+
+/** What was collected from a file goes along when it gets another name. */
+export function replaceAgentContextPath(from: string, to: string): void {
+  const { agentContextItems: items, activeAgentContextItemId: activeId } = state;
+  if (!items.some(({ path }) => path === from)) return;
+  const position = items.findIndex(({ id }) => id === activeId);
+  const moved = moveAgentContextItems(items, from, to);
+  keepAgentContextItems(moved, moved[position]?.id ?? '');
 }
 
 function itemElement(item: AgentContextItem): HTMLElement {

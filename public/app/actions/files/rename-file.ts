@@ -1,5 +1,5 @@
 import type { FileRenamePreview } from '../../../../src/types/file-operations.js';
-import { showAppDialog } from '../../core/dialog.js';
+import { endConfirmedDialog, showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { pathBasename, renamedDocument, stemLength } from '../../core/paths.js';
@@ -12,10 +12,10 @@ import {
   showTreeOperationFeedback,
 } from '../../sidebar/tree-feedback.js';
 import { restoreTreeFocus } from '../../sidebar/tree-focus.js';
-import { loadDocumentLocation } from '../open-document.js';
+import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync, holdSaves } from '../writing/save.js';
-import { followRename } from './follow-rename.js';
+import { followMovedFiles } from './follow-rename.js';
 import { requestFileOperation } from './request.js';
 
 async function confirmReferences(preview: FileRenamePreview, askedAt: number): Promise<boolean> {
@@ -26,6 +26,8 @@ async function confirmReferences(preview: FileRenamePreview, askedAt: number): P
     title: t('renameFile.title'),
     message: t('renameFile.references', { count, files }),
     confirmText: t('action.rename'),
+    // Somebody may be about to write into a line whose link is changed.
+    staysWhenConfirmed: true,
   });
   return confirmed;
 }
@@ -47,7 +49,7 @@ async function renameFile(path: string, name: string, askedAt: number): Promise<
     const answer = await requestFileOperation<FileRenamePreview>('/api/rename-file', body);
     if (answer.ok) moveShownDocument(path, answer.data.targetPath);
     return answer;
-  });
+  }, endConfirmedDialog);
   if (!renamed.ok) return renamed.error;
   await showRenamedFile(path, renamed.data.targetPath, referenceFiles);
   return '';
@@ -59,10 +61,10 @@ async function showRenamedFile(
   referenceFiles: readonly string[],
 ): Promise<void> {
   const hadFocus = releaseTreeFocusForRemovedPath(path);
-  await followRename({ from: path, to: targetPath });
+  await followMovedFiles([{ from: path, to: targetPath }]);
   const { currentFile } = state;
   if (currentFile === targetPath || referenceFiles.includes(currentFile)) {
-    await loadDocumentLocation(currentFile, { preserveScroll: true, forceReplace: true });
+    await refreshCurrentDocument();
   }
   await loadTree({ force: true });
   if (hadFocus) restoreTreeFocus({ itemType: 'file', path: targetPath });

@@ -1,14 +1,13 @@
 // There is no command for saving: the file follows the editor. All saves are one chain, so that texts
 // reach the disk in the order in which they were typed.
 import type {
-  DocumentPayload,
   DocumentWritePayload,
   DocumentWriteRequest,
 } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import { joinTexts, withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
-import { noAnswer, postJson, requestJson } from '../../core/requests.js';
+import { noAnswer, postJson, type RefusalBody, WRITE_LIMIT_MS } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { UnsavedText } from '../../core/state/editing.js';
@@ -31,8 +30,6 @@ const SOURCE_SYNC_DELAY_MS = 500;
 const LONGEST_DELAY_MS = 5000;
 const RETRY_DELAY_MS = 2000;
 const FLUSH_LIMIT_MS = 3000;
-/** An answer that gets lost must not hold up the saves after it. */
-const WRITE_LIMIT_MS = 15_000;
 const EDITING_TELEMETRY_INTERVAL_MS = 300_000;
 /** A change that comes later than this after a key has another cause. */
 const LONGEST_KEY_HANDLING_MS = 100;
@@ -93,10 +90,7 @@ async function hashOf(source: string): Promise<string> {
  * Goes on from what the file holds now, and answers whether that is possible: where only an earlier
  * save of this text has changed it, whose answer got lost, or others have in lines of their own.
  */
-async function followFile(refused: UnsavedText): Promise<boolean> {
-  const answer = await requestJson<DocumentPayload>(refused.url).catch(noAnswer(''));
-  if (!answer.ok || answer.data.kind !== 'markdown') return false;
-  const { source = '', sourceHash } = answer.data;
+function followFile(refused: UnsavedText, { source = '', sourceHash = '' }: RefusalBody): boolean {
   const { unsavedText } = state;
   if (unsavedText?.path !== refused.path) return false;
   const { text } = unsavedText;
@@ -117,11 +111,7 @@ async function writeUnsavedText(): Promise<boolean> {
   state.sourceWriteInFlight = true;
   const answered = postJson<WriteAnswer>(unsavedText.url, request, {
     signal: AbortSignal.timeout(WRITE_LIMIT_MS),
-  }).catch(() => ({
-    ok: false as const,
-    code: '',
-    error: t('unsaved.noServer'),
-  }));
+  }).catch(noAnswer(t('unsaved.noServer')));
   // The text is on its way before its hash is computed.
   hashOf(request.source).then((hash) => recordSaveUnderWay(unsavedText, hash), ignoreFailure);
   const answer = await answered;
@@ -131,7 +121,7 @@ async function writeUnsavedText(): Promise<boolean> {
     followSave(answer.data);
   } else {
     const isChanged = answer.code === 'document_changed';
-    if (isChanged && (await followFile(unsavedText))) return writeUnsavedText();
+    if (isChanged && followFile(unsavedText, answer.body)) return writeUnsavedText();
     recordSaveProblem(unsavedText, {
       kind: isChanged ? 'changed' : 'failed',
       message: answer.error,
@@ -154,14 +144,30 @@ function followSave(answer: WriteAnswer): void {
   recordTelemetryFeature('editing.activity', { mode: state.mode });
 }
 
-/** Lets saves wait while their file gets another name; what is typed meanwhile goes to the new one. */
-export function holdSaves<Result>(work: () => Promise<Result>): Promise<Result> {
-  const done = lastWrite.then(work);
-  lastWrite = done.then(
-    () => true,
-    () => true,
-  );
-  return done;
+/**
+ * Lets saves wait while their file gets another name; what is typed meanwhile goes to the new one. They
+ * go on when the work is done or takes too long, and `whenFree` hears of it.
+ */
+export async function holdSaves<Result>(
+  work: () => Promise<Result>,
+  whenFree?: () => void,
+): Promise<Result> {
+  const earlier = lastWrite;
+  let goOn = () => {};
+  lastWrite = new Promise((resolve) => {
+    goOn = () => {
+      whenFree?.();
+      resolve(true);
+    };
+  });
+  await earlier;
+  const limit = setTimeout(goOn, WRITE_LIMIT_MS);
+  try {
+    return await work();
+  } finally {
+    clearTimeout(limit);
+    goOn();
+  }
 }
 
 async function saveAll(): Promise<void> {

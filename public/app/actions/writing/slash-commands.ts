@@ -10,12 +10,10 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { moveShownDocument } from '../../core/unsaved-text.js';
-import { replaceOpenDocumentTabPath } from '../../tabs/tab-state.js';
-import { replaceFavoriteDocumentPath } from '../favorites.js';
-import { resetDocumentWatch, resetStatusPolling } from '../follow-document.js';
+import { followMovedFiles } from '../files/follow-rename.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
+import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadTree } from '../refresh-repository.js';
-import { applyDocumentData } from '../show-document.js';
 import { askForExternalLink, linkToDocument, showLinkFieldsDialog } from './links.js';
 import { flushPendingSourceSync, holdSaves } from './save.js';
 
@@ -49,7 +47,6 @@ type RenameAnswer = DocumentPayload & BranchStatePayload;
 /** Gives the shown document the extension ".mdx", everywhere the page knows its name. */
 async function renameShownDocument(path: string): Promise<void> {
   await flushPendingSourceSync();
-  const { sourceRevision: revision } = state;
   const fallbackError = t('error.rename');
   const url = apiUrl('/api/rename-document', { file: path, locale: state.locale });
   const renamed = await holdSaves(async () => {
@@ -64,16 +61,8 @@ async function renameShownDocument(path: string): Promise<void> {
 
   const { data } = renamed;
   applyBranchProtectionPayload(data).catch(ignoreFailure);
-  replaceOpenDocumentTabPath(path, data.path);
-  if (state.currentDocument?.path === data.path) {
-    // What was typed meanwhile is newer, and its save brings the document again.
-    if (revision === state.sourceRevision) {
-      applyDocumentData(data, { preserveScroll: true, forceReplace: true });
-    }
-    resetStatusPolling();
-    resetDocumentWatch();
-  }
-  await replaceFavoriteDocumentPath(path, data.path);
+  await followMovedFiles([{ from: path, to: data.path }]);
+  await refreshCurrentDocument().catch(ignoreFailure);
   await loadTree({ force: true }).catch(ignoreFailure);
 }
 

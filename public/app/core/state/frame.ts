@@ -19,6 +19,7 @@ interface ActiveDialog {
   readonly resolve: (result: AppDialogResult) => void;
   /** It answers somebody's last press; any other one closes by its own buttons only. */
   readonly isExpected: boolean;
+  readonly staysWhenConfirmed: boolean;
 }
 
 export type MenuItemId =

@@ -7,10 +7,11 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
 test('each word is on the disk soon after it was typed, however long Git takes', async () => {
-  const { page, root } = await openWorkbench({
+  const { page, root, git, write } = await openWorkbench({
     files: { 'README.md': '# Notes\n' },
-    beforeGit: 'case " $* " in *" status "*) sleep 12;; esac',
+    beforeGit: 'if [ -e .git/slow ]; then sleep 12; fi',
   });
+  await write('.git/slow', '');
   const questions = new Set<Request>();
   let mostQuestions = 0;
   page.on('request', (request) => {
@@ -20,7 +21,9 @@ test('each word is on the disk soon after it was typed, however long Git takes',
   page.on('requestfinished', (request) => questions.delete(request));
   await page.click('#mode-source');
   await page.locator('.cm-content').press('Control+End');
-  for (const word of 'What we write is kept while Git looks around in its files'.split(' ')) {
+  for (const word of 'We write and Git still looks around'.split(' ')) {
+    // Its configuration changes too.
+    if (word === 'Git') await git('switch', '--quiet', '--create', 'draft', '--track');
     await page.keyboard.type(`${word} `);
     await expect
       .poll(() => readFile(path.join(root, 'README.md'), 'utf8'), { timeout: 3000 })

@@ -4,7 +4,8 @@ import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type HeadState, readHeadFiles } from './head-files.js';
 import { shareRuns } from '../../../public/share-runs.js';
-import { currentBranchOrFallback, githubBlobRoot } from './repositories.js';
+import { githubBlobRootOfRemote } from './github-remote.js';
+import { currentBranchOrFallback, readOrigin } from './repositories.js';
 
 /** Branch and commit as cheaply as can be, since every request of the page asks for them. */
 async function readHeadState(repo: RepositoryInfo): Promise<HeadState> {
@@ -34,21 +35,29 @@ export type RuntimeBranchReader = (repo: RepositoryInfo) => Promise<RepositoryIn
 /** A reader for one server; requests that arrive together share one reading. */
 export function createRuntimeBranchReader(): RuntimeBranchReader {
   const readHead = shareRuns(readHeadState);
-  let lastBlobRoot = { key: '', value: Promise.resolve<string | null>(null) };
+  let configuration = '';
+  let origin: Promise<string> | null = null;
 
-  /** The remote can only change together with the repository's configuration file. */
-  async function readBlobRoot(repo: RepositoryInfo, ref: string): Promise<string | null> {
-    const config = repo.commonDir && configStatus(repo.commonDir);
-    const key = config ? [ref, config.mtimeMs, config.size].join('\0') : '';
-    if (key === '' || key !== lastBlobRoot.key) {
-      lastBlobRoot = { key, value: githubBlobRoot(repo.root, ref) };
-    }
-    return lastBlobRoot.value;
+  /**
+   * It can only change together with the repository's configuration file. No save waits until Git has
+   * read that again: the earlier one holds so long.
+   */
+  function knownOrigin({ root, commonDir }: RepositoryInfo): Promise<string> {
+    const config = commonDir && configStatus(commonDir);
+    const version = config ? `${config.mtimeMs} ${config.size}` : '';
+    if (origin && version !== '' && version === configuration) return origin;
+    configuration = version;
+    const latest = readOrigin(root).catch(() => '');
+    origin ??= latest;
+    void latest.then(() => {
+      if (configuration === version) origin = latest;
+    });
+    return origin;
   }
 
   return async (repo) => {
     const { branch, head } = await readHead(repo);
-    const blobRoot = await readBlobRoot(repo, branch || head);
+    const blobRoot = githubBlobRootOfRemote(await knownOrigin(repo), branch || head);
     const detached = branch === '';
     return { ...repo, branch, detached, head, githubBlobRoot: blobRoot ?? repo.githubBlobRoot };
   };

@@ -118,7 +118,7 @@ export async function currentHead(repoRoot: string): Promise<string> {
   return (await runGitCommand(repoRoot, ['rev-parse', 'HEAD'])).stdout.trim();
 }
 
-async function readOrigin(repoRoot: string): Promise<string> {
+export async function readOrigin(repoRoot: string): Promise<string> {
   return (await runGitCommand(repoRoot, ['remote', 'get-url', 'origin'])).stdout;
 }
 

@@ -84,7 +84,8 @@ test('a press publishes while a merge waits for the cursor to leave, and the wri
   await eventually(() => readFile(path.join(bob.root, 'README.md'), 'utf8')).toBe(
     '# Our notes\n\nAll write here. Bob does, without a pause, and sees what comes in.\n',
   );
-  expect(await bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
+  // The push may take longer than the writer.
+  await eventually(() => bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
 });
 
 test('what fails late waits for the writer, and takes none of their keys', async () => {

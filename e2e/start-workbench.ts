@@ -72,10 +72,7 @@ async function startServer(root: string, beforeGit: string) {
   throw new Error('The server ended before it printed its address.');
 }
 
-export async function serveRepository(
-  files: Files,
-  beforeGit = '',
-): Promise<ServedRepository> {
+export async function serveRepository(files: Files, beforeGit = ''): Promise<ServedRepository> {
   const folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-e2e-')));
   const root = path.join(folder, 'notes');
   const write = async (file: string, content: string | Uint8Array) => {

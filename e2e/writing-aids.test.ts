@@ -212,10 +212,21 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await expect.poll(distanceFromLink).toBeLessThan(2);
   await page.click('[data-link-action="edit"]');
   await page.fill('[data-dialog-field="title"]', 'the [new] guide');
+  // A wrong address is corrected where it was entered.
+  await page.fill('[data-dialog-field="link"]', 'docs/no.md');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#app-dialog-message:has-text("not available")');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('docs/guide.md#setup');
   await page.keyboard.press('Enter');
   await expect
     .poll(text)
     .toContain(String.raw`See [the \[new\] guide](docs/guide.md#setup "Hint"), [bad]`);
+  const isToastHit = await page.locator('#copy-toast').evaluate((toast) => {
+    const { left, top, width, height } = toast.getBoundingClientRect();
+    return document.elementFromPoint(left + width / 2, top + height / 2) === toast;
+  });
+  expect([await page.textContent('#copy-toast'), isToastHit]).toEqual(['Link updated', false]);
   await page.click('.cm-live-link-text:has-text("bad")');
   await page.click('[data-link-action="open"]');
   await expect.poll(() => page.textContent('#copy-toast')).toBe('The link URL is invalid');

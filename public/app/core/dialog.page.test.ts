@@ -58,6 +58,20 @@ test.each([
   expect((await answer).values).toEqual({ title });
 });
 
+test('a form stays open with the reason until its values are taken', async () => {
+  const answer = dialog.showAppDialog({
+    message: 'Where?',
+    fields: [{ id: 'title', value: 'It' }, { id: 'link' }],
+    refusalOf: async ({ link }) => (link === 'a.md' ? '' : `No "${link}".`),
+  });
+  await nextFrame();
+  await userEvent.keyboard('{Tab}b.md{Enter}');
+  await expect.poll(() => byId('app-dialog-message')?.textContent).toBe('Where?\nNo "b.md".');
+  await userEvent.keyboard('{Control>}a{/Control}a.md{Enter}');
+  expect((await answer).values).toEqual({ title: 'It', link: 'a.md' });
+  expect(byId('app-dialog')?.hidden).toBe(true);
+});
+
 test('a second dialog cancels the first; Escape and the backdrop cancel too', async () => {
   const cancelled = { confirmed: false, value: '', values: {} };
   const first = dialog.showAppDialog({ inputLabel: 'Name', inputValue: 'typed' });

@@ -5,7 +5,7 @@ import { giveFocusBack } from './focus.js';
 import { updatePageInert } from './page-cover.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
-import type { AppDialogResult } from './state/frame.js';
+import type { ActiveDialog, AppDialogResult } from './state/frame.js';
 import { hideUiTooltip } from './tooltips.js';
 
 interface AppDialogOption {
@@ -43,6 +43,8 @@ interface AppDialogOptions {
   readonly isExpected?: boolean;
   /** Nobody shall write before the work has ended that was confirmed: `endConfirmedDialog`. */
   readonly staysWhenConfirmed?: boolean;
+  /** Why the fields cannot be taken, empty when they can: until then the dialog stays open and says it. */
+  readonly refusalOf?: ActiveDialog['refusalOf'];
 }
 
 type FieldControl = HTMLInputElement | HTMLSelectElement;
@@ -101,7 +103,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   hideUiTooltip();
   const { message = '', content = null, inputLabel = '', variant = '' } = options;
   const { showCancel = true, showConfirm = true, isExpected = true } = options;
-  const { staysWhenConfirmed = false } = options;
+  const { staysWhenConfirmed = false, refusalOf } = options;
 
   elements.appDialogTitle.textContent = options.title || t('dialog.confirmTitle');
   elements.appDialogMessage.textContent = message;
@@ -134,7 +136,14 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
     else elements.appDialogCard.focus({ preventScroll: true });
   });
   return new Promise((resolve) => {
-    state.activeDialog = { previousFocus, resolve, isExpected, staysWhenConfirmed };
+    state.activeDialog = {
+      previousFocus,
+      resolve,
+      isExpected,
+      staysWhenConfirmed,
+      message,
+      refusalOf,
+    };
   });
 }
 
@@ -142,6 +151,21 @@ function dialogValues(): Record<string, string> {
   return Object.fromEntries(
     fieldControls().map((control) => [control.dataset['dialogField'] ?? '', control.value]),
   );
+}
+
+/** Closes the dialog with what was entered, unless that is refused. */
+export async function confirmAppDialog(): Promise<void> {
+  const dialog = state.activeDialog;
+  if (dialog?.refusalOf) {
+    const refusal = await dialog.refusalOf(dialogValues());
+    if (state.activeDialog !== dialog) return;
+    if (refusal !== '') {
+      elements.appDialogMessage.textContent = [dialog.message, refusal].filter(Boolean).join('\n');
+      elements.appDialogMessage.hidden = false;
+      return;
+    }
+  }
+  closeAppDialog(true);
 }
 
 export function closeAppDialog(confirmed: boolean): void {
@@ -188,6 +212,6 @@ export function handleAppDialogKeydown(event: KeyboardEvent): void {
     closeAppDialog(false);
   } else if (event.key === 'Enter' && isEntry) {
     event.preventDefault();
-    closeAppDialog(true);
+    void confirmAppDialog();
   }
 }

@@ -24,6 +24,7 @@ import { syncSourceScrollFromPreview } from '../actions/writing/scroll-sync.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import {
   closeAppDialog,
+  confirmAppDialog,
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
@@ -234,7 +235,7 @@ export function wireEvents(): void {
   elements.appDialog.addEventListener('keydown', handleAppDialogKeydown);
   elements.appDialogClose.addEventListener('click', () => closeAppDialog(false));
   elements.appDialogCancel.addEventListener('click', () => closeAppDialog(false));
-  elements.appDialogConfirm.addEventListener('click', () => closeAppDialog(true));
+  elements.appDialogConfirm.addEventListener('click', () => void confirmAppDialog());
 
   // Window
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);

@@ -9,6 +9,7 @@ import {
   writtenLink,
 } from '../../../markdown-link.js';
 import { canEditCurrentDocument } from '../../core/edit-right.js';
+import type { ApiAnswer } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -21,7 +22,7 @@ import {
 } from '../../editing/live-toolbar.js';
 import { type DocumentTarget, navigateDocumentLocation } from '../open-document.js';
 import { clearLineSelection } from '../select-lines.js';
-import { externalLink, linkToDocument, showLinkFieldsDialog } from './links.js';
+import { askForLink, externalLink, linkToDocument } from './links.js';
 
 export function selectLiveLink({ line, element, event: _event, ...link }: LiveLinkClick): void {
   const lineText = sourceLineText(line);
@@ -36,21 +37,14 @@ function addressOf({ href }: LiveMarkdownLink): string {
   return href.replace(/^<(.*)>$/, '$1').replace(/\\([!-/:-@[-`{-~])/g, '$1');
 }
 
-/** The link for the fields of the dialog; null, and the user told, when there is none. */
-async function linkFromFields(title: string, address: string): Promise<WrittenLink | null> {
-  if (address === '') {
-    showCopyToast(t('link.empty'));
-    return null;
-  }
+/** The link to a document or to the web. */
+async function linkTo(title: string, address: string): Promise<ApiAnswer<WrittenLink>> {
   const { origin } = window.location;
-  const isWorkbench = documentFromAddress(address, origin) !== null;
-  if (!isWorkbench && !isDocumentLink(address)) return externalLink(title, address);
   // The server knows the page's addresses in full only.
-  const target = isWorkbench ? new URL(address, origin).href : address;
-  const answer = await linkToDocument(target, title);
-  if (answer.ok) return answer.data;
-  showCopyToast(answer.error);
-  return null;
+  if (documentFromAddress(address, origin))
+    return linkToDocument(new URL(address, origin).href, title);
+  const isDocument = address === '' || isDocumentLink(address);
+  return isDocument ? linkToDocument(address, title) : externalLink(title, address);
 }
 
 export async function editActiveLiveLink(): Promise<void> {
@@ -58,20 +52,19 @@ export async function editActiveLiveLink(): Promise<void> {
   if (target?.kind !== 'link') return;
   const { link, lineText } = target;
   const address = addressOf(link);
-  const { confirmed, values } = await showLinkFieldsDialog({
+  const fields = {
     title: t('link.editTitle'),
     message: t('link.editHelp'),
     titleValue: link.text,
     linkValue: address,
     linkPlaceholder: t('link.placeholder'),
+  };
+  const next = await askForLink(fields, async (title, newAddress) => {
+    // Another title is no reason to write the address otherwise, or to refuse it.
+    const isSame = title !== '' && newAddress === address;
+    if (!isSame) return linkTo(title, newAddress);
+    return { ok: true, data: { text: writtenLink(title, '').text, href: link.href } };
   });
-  if (!confirmed) return;
-  const [title = '', newAddress = ''] = [values['title']?.trim(), values['link']?.trim()];
-  // Another title is no reason to write the address otherwise, or to refuse it.
-  const next =
-    title !== '' && newAddress === address
-      ? { text: writtenLink(title, '').text, href: link.href }
-      : await linkFromFields(title, newAddress);
   if (!next || !isTargetStillThere(target)) return;
   const { from } = link;
   const textTo = from + 1 + next.text.length;

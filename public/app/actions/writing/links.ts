@@ -9,8 +9,7 @@ import { showAppDialog } from '../../core/dialog.js';
 import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
-import type { AppDialogResult } from '../../core/state/frame.js';
-import { showCopyToast, showToastWhile } from '../../core/toast.js';
+import { showToastWhile } from '../../core/toast.js';
 
 interface LinkFields {
   readonly title: string;
@@ -22,16 +21,21 @@ interface LinkFields {
   readonly confirmText?: string;
 }
 
-export function showLinkFieldsDialog({
-  title,
-  message,
-  titleValue = '',
-  laterTitle,
-  linkValue = '',
-  linkPlaceholder,
-  confirmText = t('link.save'),
-}: LinkFields): Promise<AppDialogResult> {
-  return showAppDialog({
+/** Asks for the two parts of a link until they make one; null when the user gives it up. */
+export async function askForLink(
+  {
+    title,
+    message,
+    titleValue = '',
+    laterTitle,
+    linkValue = '',
+    linkPlaceholder,
+    confirmText = t('link.save'),
+  }: LinkFields,
+  linkOf: (title: string, address: string) => Promise<ApiAnswer<WrittenLink>>,
+): Promise<WrittenLink | null> {
+  let link: WrittenLink | null = null;
+  const { confirmed } = await showAppDialog({
     title,
     message,
     fields: [
@@ -50,11 +54,19 @@ export function showLinkFieldsDialog({
       },
     ],
     confirmText,
+    async refusalOf(values) {
+      const answer = await linkOf(values['title']?.trim() ?? '', values['link']?.trim() ?? '');
+      if (!answer.ok) return answer.error;
+      link = answer.data;
+      return '';
+    },
   });
+  return confirmed ? link : null;
 }
 
 /** The link to a document of the repository. The server finds it, and knows its title. */
 export async function linkToDocument(target: string, title = ''): Promise<ApiAnswer<WrittenLink>> {
+  if (target.trim() === '') return noAnswer(t('link.empty'))();
   const file = state.currentDocument?.path;
   const error = t('error.readTargetDocument');
   const answer = await requestJson<LinkTargetPayload>(
@@ -67,12 +79,12 @@ export async function linkToDocument(target: string, title = ''): Promise<ApiAns
   return { ok: true, data: writtenLink(title.trim() || documentTitle || path, href) };
 }
 
-/** Null, and the user told, when the address is none. */
-export function externalLink(title: string, link: string): WrittenLink | null {
-  const address = link.trim();
-  if (isWebAddress(address)) return writtenLink(title.trim() || address, address);
-  showCopyToast(t('link.invalidUrl'));
-  return null;
+export async function externalLink(
+  title: string,
+  address: string,
+): Promise<ApiAnswer<WrittenLink>> {
+  if (!isWebAddress(address)) return noAnswer(t('link.invalidUrl'))();
+  return { ok: true, data: writtenLink(title || address, address) };
 }
 
 /** The title that the page behind an address has; a link works without it. */
@@ -94,7 +106,7 @@ export async function askForExternalLink(url: string, selectedText = ''): Promis
     titleValue === '' && isWebAddress(address)
       ? showToastWhile(t('link.readingTitle'), externalLinkTitle(address))
       : undefined;
-  const { confirmed, values } = await showLinkFieldsDialog({
+  const fields = {
     title: t('link.externalTitle'),
     message: t('link.externalHelp'),
     titleValue,
@@ -102,8 +114,7 @@ export async function askForExternalLink(url: string, selectedText = ''): Promis
     linkValue: address || 'https://',
     linkPlaceholder: 'https://example.com',
     confirmText: t('link.insert'),
-  });
-  if (!confirmed) return '';
-  const link = externalLink(values['title'] ?? '', values['link'] ?? '');
+  };
+  const link = await askForLink(fields, externalLink);
   return link ? markdownLink(link) : '';
 }

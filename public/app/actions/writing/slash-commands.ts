@@ -14,7 +14,7 @@ import { followMovedFiles } from '../files/follow-rename.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadTree } from '../refresh-repository.js';
-import { askForExternalLink, linkToDocument, showLinkFieldsDialog } from './links.js';
+import { askForExternalLink, askForLink, linkToDocument } from './links.js';
 import { flushPendingSourceSync, holdSaves } from './save.js';
 
 const MARKDOWN_EXTENSION = /\.md$/i;
@@ -92,18 +92,14 @@ export async function ensureSlashCommandAllowed(command: SlashCommand): Promise<
 
 async function askForDocumentLink(): Promise<string> {
   const request = currentDocumentRequest();
-  const { confirmed, values } = await showLinkFieldsDialog({
+  const fields = {
     title: t('link.repositoryTitle'),
     message: t('link.repositoryHelp'),
     linkPlaceholder: 'docs/example.md',
     confirmText: t('link.insert'),
-  });
-  const target = values['link']?.trim() ?? '';
-  if (!confirmed || target === '' || !isCurrentDocumentRequest(request)) return '';
-  const answer = await linkToDocument(target, values['title']);
-  if (answer.ok) return markdownLink(answer.data);
-  showCopyToast(answer.error);
-  return '';
+  };
+  const link = await askForLink(fields, (title, target) => linkToDocument(target, title));
+  return link && isCurrentDocumentRequest(request) ? markdownLink(link) : '';
 }
 
 /** The text of a command that the page makes itself; empty for nothing. */

@@ -14,12 +14,14 @@ export interface AppDialogResult {
   readonly values: Readonly<Record<string, string>>;
 }
 
-interface ActiveDialog {
+export interface ActiveDialog {
   readonly previousFocus: Element | null;
   readonly resolve: (result: AppDialogResult) => void;
   /** It answers somebody's last press; any other one closes by its own buttons only. */
   readonly isExpected: boolean;
   readonly staysWhenConfirmed: boolean;
+  readonly message: string;
+  readonly refusalOf: ((values: AppDialogResult['values']) => Promise<string>) | undefined;
 }
 
 export type MenuItemId =

@@ -24,7 +24,6 @@ import {
 } from './live-context.js';
 import { liveMarkdown } from './lines/live-decorations.js';
 import { createLiveTableInteraction } from './table/live-table.js';
-import { selectedCellsAreCopied } from './table/copy.js';
 import { tableRowsInSight } from './table/rows.js';
 import { markersAreKept } from './markers/marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
@@ -138,7 +137,6 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveEditingSuppression,
           liveMarkdown,
           tableRowsInSight,
-          selectedCellsAreCopied,
           liveKeys,
           markersAreKept,
           linesAreWords,

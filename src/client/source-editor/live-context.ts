@@ -49,6 +49,8 @@ export interface LiveTableInteraction extends LiveInteraction {
   handlePointerCancel(event: PointerEvent): void;
   handleDocumentPointerUp(event: PointerEvent): void;
   handleDocumentPointerCancel(event: PointerEvent): void;
+  /** Selected cells are what is copied, cut and pasted over. */
+  handleClipboard(event: ClipboardEvent): void;
   /** An open cell is committed, or cancelled with `commit` false. */
   clearSelection(options?: { readonly commit?: boolean }): void;
   /** Writes the open cell's text and opens the cell that is `move` cells further. */

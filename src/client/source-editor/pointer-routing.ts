@@ -144,6 +144,9 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   documentRoot.addEventListener('keydown', (event) => component.handleKeyDown(event), before);
 
   root.addEventListener('keydown', (event) => table.handleKeyDown(event), before);
+  for (const type of ['copy', 'cut', 'paste'] as const) {
+    root.addEventListener(type, (event) => table.handleClipboard(event), before);
+  }
   root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
 
   const refreshPositions = () => {

@@ -8,6 +8,7 @@ import {
   markdownTableSelectionFormatState,
   reorderMarkdownTableColumn,
   replaceMarkdownTableCell,
+  replaceMarkdownTableCells,
   separatorContentForAlignment,
 } from './pipe-table-editing.js';
 
@@ -59,6 +60,16 @@ describe('replacing a cell', () => {
   ])('is refused for %s', (_reason, row, column, content) => {
     expect(replaceMarkdownTableCell(SOURCE, row, column, content)).toBeNull();
   });
+});
+
+test.each([
+  ['from a cell on', 1, 0, [['x', 'y'], ['z']], '  | x  | y |  \n  | z || '],
+  ['with nothing', 1, 1, [[''], ['']], '  | 1  |  |  \n  |  || '],
+  ['past the last row', 2, 0, [['x'], ['y']], null],
+  ['past the last column', 1, 1, [['x', 'y']], null],
+])('fills cells %s', (_place, row, column, contents, lines) => {
+  const source = lines && [...SOURCE.split('\n').slice(0, 2), lines].join('\n');
+  expect(replaceMarkdownTableCells(SOURCE, row, column, contents)?.source ?? null).toBe(source);
 });
 
 describe('a table without outer pipes', () => {

@@ -69,19 +69,41 @@ function editCells(
   table: MarkdownTable,
   rows: readonly MarkdownTableSourceRow[],
   { minColumn, maxColumn }: Columns,
-  rewrite: (content: string) => string | null,
+  rewrite: (content: string, row: number, column: number) => string | null,
 ): MarkdownTableEditResult | null {
   const lines = [...table.lines];
-  for (const row of rows) {
+  for (const [index, row] of rows.entries()) {
     const cells = row.cells.map((cell) => cell.raw);
     for (const cell of row.cells.slice(minColumn, maxColumn + 1)) {
-      const content = rewrite(cell.content);
+      const content = rewrite(cell.content, index, cell.column - minColumn);
       if (content === null) return null;
-      cells[cell.column] = cellWith(cell, content);
+      // An empty cell that was only visited keeps its padding.
+      if (content !== cell.content) cells[cell.column] = cellWith(cell, content);
     }
     lines[row.lineIndex] = lineWith(row, cells);
   }
   return tableWith(table, lines);
+}
+
+/** Writes rows of cells from a cell on; null where the table does not reach that far. */
+export function replaceMarkdownTableCells(
+  source: string,
+  row: number,
+  column: number,
+  contents: readonly (readonly string[])[],
+): MarkdownTableEditResult | null {
+  const table = parseMarkdownTable(source);
+  const width = Math.max(...contents.map((cells) => cells.length));
+  const [maxRow, maxColumn] = [row + contents.length - 1, column + width - 1];
+  const isThere = table?.visualRows[row] && table.visualRows[maxRow]?.cells[maxColumn];
+  if (!isThere || contents.flat().some((content) => /[\r\n]/.test(content))) return null;
+  const rows = table.visualRows.slice(row, maxRow + 1);
+  return editCells(
+    table,
+    rows,
+    { minColumn: column, maxColumn },
+    (content, index, cell) => contents[index]?.[cell] ?? content,
+  );
 }
 
 export function replaceMarkdownTableCell(
@@ -90,13 +112,7 @@ export function replaceMarkdownTableCell(
   column: number,
   content = '',
 ): (MarkdownTableEditResult & { readonly row: number; readonly column: number }) | null {
-  const table = parseMarkdownTable(source);
-  const target = table?.visualRows[row];
-  const cell = target?.cells[column];
-  if (!table || !cell || /[\r\n]/.test(content)) return null;
-  // An empty cell that was only visited keeps its padding.
-  const rows = cell.content === content ? [] : [target];
-  const edit = editCells(table, rows, { minColumn: column, maxColumn: column }, () => content);
+  const edit = replaceMarkdownTableCells(source, row, column, [[content]]);
   return edit && { ...edit, row, column };
 }
 

@@ -32,6 +32,11 @@ function fitToText(input: HTMLTextAreaElement): void {
 const isUndo = ({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && !shiftKey && !altKey && key.toLowerCase() === 'z';
 
+/** Writes at the cursor of the field that has the focus, as a step of its own for undo. */
+export function typeText(text: string): boolean {
+  return document.execCommand('insertText', false, text);
+}
+
 export function createCellInput(
   source: string,
   label: string,
@@ -56,6 +61,7 @@ export function createCellInput(
     // Until an input method is done, its keys are its own.
     if (isForInputMethod(event)) return;
     if (event.key === 'Escape') cancel();
+    else if (event.key === 'Enter' && event.shiftKey) typeText('<br>');
     else if (event.key === 'Enter') commit();
     else if (event.key === 'Tab') commit({ move: event.shiftKey ? -1 : 1 });
     else return;

@@ -1,11 +1,20 @@
 import { undo, undoDepth } from '@codemirror/commands';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { cellSourceFromText } from '../../../content/tables/cell-text.js';
-import { normalizeMarkdownTableSelection } from '../../../content/tables/pipe-table.js';
+import {
+  type MarkdownTableSelection,
+  normalizeMarkdownTableSelection,
+} from '../../../content/tables/pipe-table.js';
 import { replaceMarkdownTableCell } from '../../../content/tables/pipe-table-editing.js';
 import type { LiveInteractionOptions, LiveTableSelection } from '../live-context.js';
 import { previewsAt } from '../previews/live-previews.js';
-import { type CellField, createCellInput, placeCellInput, showRenderedCell } from './cell-field.js';
+import {
+  type CellField,
+  createCellInput,
+  placeCellInput,
+  showRenderedCell,
+  typeText,
+} from './cell-field.js';
 import { mergedCellText } from './cell-merge.js';
 import { lostRowOf, paragraphAtLostRow, returnRow, type RowPosition } from './lost-row.js';
 import type { TableTranslator } from './messages.js';
@@ -24,6 +33,12 @@ import type { TableEdit } from './tools.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
 
+interface SelectedTable {
+  readonly view: EditorView;
+  readonly block: LiveTableBlock;
+  readonly range: MarkdownTableSelection;
+}
+
 /** The selected cells of a table, and the text field in which one of them is edited. */
 export interface TableEditing {
   readonly selection: () => LiveTableSelection | null;
@@ -31,14 +46,17 @@ export interface TableEditing {
   readonly clear: (options?: { readonly commit?: boolean }) => void;
   /** Clears the selection and puts the cursor below the table: what is typed next stands there. */
   readonly leave: (options?: { readonly commit?: boolean }) => void;
+  readonly selectedTable: () => SelectedTable | null;
   /** Edits the selected cell, when it is one. */
   readonly openCell: () => boolean;
+  /** Writes at the cursor of the open cell, or behind the words of the selected one. */
+  readonly typeInCell: (text: string) => boolean;
   readonly isCellOpen: () => boolean;
   readonly commitCell: (options?: { readonly move?: number }) => boolean;
   readonly cancelCell: () => boolean;
   /** Writes what was typed so far, and leaves the cell open for more. */
   readonly saveCell: () => void;
-  /** Changes the selected cells. */
+  /** Changes the selected cells, unless the edit does not fit them. */
   readonly edit: (operation: TableEdit) => boolean;
   /** Where a dragged column would go; null when none is dragged. */
   readonly showDropColumn: (column: number | null) => void;
@@ -75,7 +93,7 @@ export function createTableEditing(
   }
 
   /** The table of the selected cells as the document has it now. */
-  function selectedTable() {
+  function selectedTable(): SelectedTable | null {
     const view = getView();
     const block = view && selection && tableBlockAtLine(view.state.doc, selection.startLine);
     const range = normalizeMarkdownTableSelection(selection, block?.table);
@@ -276,18 +294,22 @@ export function createTableEditing(
     },
     clear,
     leave,
+    selectedTable,
     openCell,
+    typeInCell: (text) => (field !== null || openCell()) && typeText(text),
     isCellOpen: () => field !== null,
     commitCell,
     cancelCell,
     saveCell,
 
     edit(operation) {
-      if (!isEditable()) return false;
+      const resultOf = (selected: SelectedTable | null) =>
+        selected && operation(selected.block.source, selected.range);
+      if (!isEditable() || !resultOf(selectedTable())) return false;
       commitCell();
       const selected = selectedTable();
-      const result = selected && operation(selected.block.source, selected.range);
-      if (!result) return false;
+      const result = resultOf(selected);
+      if (!selected || !result) return false;
       closeLiveTableToolbarMenus(selected.view.dom);
       write(selected.view, selected.block, result.source);
       return true;

@@ -1,5 +1,6 @@
 import { isMovingKey, isWritingKey } from '../key-owner.js';
 import type { LiveTableSelection } from '../live-context.js';
+import { emptyCells } from './clipboard.js';
 import type { TableEditing } from './editing.js';
 import { renderedCell } from './preview.js';
 
@@ -60,8 +61,8 @@ export function pressKeyOnCells(
 ): boolean {
   const { key, shiftKey } = event;
   if (isWritingKey(event) || isPaste(event)) {
-    // The field that opens takes the key itself; several cells take none.
-    if (!editing.openCell()) event.preventDefault();
+    // The field that opens takes the key itself; several cells take no letter.
+    if (!editing.openCell() && !isPaste(event)) event.preventDefault();
     return true;
   }
   const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
@@ -77,7 +78,9 @@ export function pressKeyOnCells(
     if (editing.openCell()) editing.commitCell({ move: shiftKey ? -1 : 1 });
   } else if (key === 'Enter') {
     editing.openCell();
-  } else if (key !== 'Backspace' && key !== 'Delete') {
+  } else if (key === 'Backspace' || key === 'Delete') {
+    editing.edit(emptyCells);
+  } else {
     return false;
   }
   event.preventDefault();

@@ -88,6 +88,12 @@ describe('an open cell', () => {
     expect(page.editor.getValue()).toBe(DOCUMENT.replace('\n\nThe end', '\n\nBelow\n\nThe end'));
   });
 
+  test('takes a line break, and goes on below it', async () => {
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard('{Shift>}{Enter}{/Shift}and Bo{Enter}');
+    expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann<br>and Bo')]);
+  });
+
   test('leaves its keys to an input method', async () => {
     await userEvent.click(cell(1, 1));
     for (const key of ['Enter', 'Escape', 'Tab', 'ArrowDown']) {
@@ -189,7 +195,7 @@ describe('selected cells', () => {
   test('take keys in place of the text at the cursor', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));
     expect(selectedCells()).toEqual(['Write', 'Ann', 'Read', 'Bo']);
-    await userEvent.keyboard('x{Backspace}{Delete}{Enter}');
+    await userEvent.keyboard('x{Enter}');
     expect(page.changes).toEqual([]);
 
     await userEvent.keyboard('{ArrowDown}{ArrowRight}');
@@ -208,6 +214,51 @@ describe('selected cells', () => {
     await expect.poll(selectedCells).toEqual([]);
     await userEvent.keyboard('!');
     expect(page.editor.getValue()).toBe(DOCUMENT.replace('The', 'The!'));
+  });
+
+  test.each(['{Delete}', '{Backspace}', '{Control>}x{/Control}'])(
+    'are emptied by %s, and by no other text',
+    async (keys) => {
+      await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));
+      await userEvent.keyboard(keys);
+      const emptied = withRows([ROWS[0] ?? '', '|  |  | no |'], [ROWS[1] ?? '', '|  |  | yes |']);
+      expect(page.changes).toEqual([emptied]);
+      await userEvent.keyboard('{Control>}z{/Control}');
+      expect(page.editor.getValue()).toBe(DOCUMENT);
+    },
+  );
+
+  test('come back as they were where they are pasted', async () => {
+    await userEvent.dragAndDrop(cell(1, 0), cell(2, 0));
+    await userEvent.cut();
+    await userEvent.click(cell(2, 1));
+    await userEvent.paste();
+    expect(page.editor.getValue()).toBe(
+      withRows(
+        [ROWS[0] ?? '', '|  | Ann | no |'],
+        [ROWS[1] ?? '', '|  | **Write** | yes |'],
+        [ROWS[2] ?? '', '|  | Read ||'],
+      ),
+    );
+    await userEvent.keyboard('{Control>}zz{/Control}');
+    expect(page.editor.getValue()).toBe(DOCUMENT);
+  });
+
+  test.each([
+    ['a\tb\r\n"c\n""d"""\te|f\r\n', '', ['| a | b | no |', String.raw`| c<br>"d" | e\|f | yes |`]],
+    ['a\nb', '<table><tr><td>a<tr><td>b</table>', ['| a | Ann | no |', '| b | Bo | yes |']],
+    ['a\nb', '<p>a<p>b', ['| **Write**a b | Ann | no |', ROWS[1]]],
+    ['1\t2\t3\t4', '', ['| **Write**1\t2\t3\t4 | Ann | no |', ROWS[1]]],
+  ])('take %j from elsewhere cell by cell as far as they reach', async (text, html, rows) => {
+    await userEvent.click(cell(1, 0));
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    clipboardData.setData('text/html', html);
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    // What nobody takes goes into the field.
+    if (openField()?.dispatchEvent(paste)) document.execCommand('insertText', false, text);
+    await userEvent.keyboard('{Enter}');
+    expect(page.editor.getValue().split('\n').slice(4, 6)).toEqual(rows);
   });
 
   test('are copied, and what is pasted goes into one of them', async () => {

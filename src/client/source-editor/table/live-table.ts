@@ -6,6 +6,7 @@ import type {
   LiveTableInteraction,
   LiveTableSelection,
 } from '../live-context.js';
+import { exchangeCells } from './clipboard.js';
 import { createTableEditing } from './editing.js';
 import { createTableGestures } from './gestures.js';
 import { pressKeyOnCells } from './keys.js';
@@ -57,6 +58,13 @@ export function createLiveTableInteraction(
       }
       event.stopPropagation();
       return true;
+    },
+
+    handleClipboard(event) {
+      const view = getView();
+      if (!view || !editing.selection() || !exchangeCells(editing, view.dom, event)) return;
+      event.preventDefault();
+      event.stopPropagation();
     },
 
     refreshPositions: editing.scheduleRefresh,

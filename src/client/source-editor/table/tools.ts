@@ -1,4 +1,4 @@
-import type { MarkdownTableCorners } from '../../../content/tables/pipe-table.js';
+import type { MarkdownTableSelection } from '../../../content/tables/pipe-table.js';
 import {
   alignMarkdownTableColumns,
   applyMarkdownTableHighlightColor,
@@ -13,7 +13,7 @@ import { closestElement } from '../closest-element.js';
 /** A new source for a table, or null where the edit does not fit it. */
 export type TableEdit = (
   source: string,
-  corners: MarkdownTableCorners,
+  selection: MarkdownTableSelection,
 ) => MarkdownTableEditResult | null;
 
 const STYLES = ['bold', 'italic', 'strikethrough'] as const;

@@ -34,6 +34,39 @@ test.each([
 );
 
 test.each([
+  ['an image', `<img src="${IMAGE}">`, '.cm-live-block-preview img', '^'],
+  ['a link', 'see [it](a.md) now', '.cm-live-link-text', 'see ^ now'],
+  ['a diagram', '```mermaid\nflowchart TD\n```', '[data-mermaid-viewport]', '^'],
+  ['a component', '<Chart>\n\n</Chart>', '.cm-live-block-preview-mdx', '^'],
+])('%s that was pressed is copied and cut, and pasted back', async (...row) => {
+  const [, block, selector, left] = row;
+  const text = `first\n\n${block}\n\nlast`;
+  const { editor, view } = await openEditor(text);
+  editor.focus();
+  const press = async () => {
+    await userEvent.click(view.dom.querySelector(selector) ?? view.dom);
+    editor.focus();
+  };
+  await press();
+  await userEvent.copy();
+  expect(editor.getValue()).toBe(text);
+  await userEvent.click(view.dom.querySelector('.cm-line') ?? view.dom);
+  await userEvent.keyboard('{End}{Enter}');
+  await userEvent.paste();
+  const source = block.replace(/^see | now$/g, '');
+  expect(editor.getValue()).toContain(`first\n${source}`);
+
+  editor.setValue(text);
+  await press();
+  await userEvent.cut();
+  const { head } = view.state.selection.main;
+  const cut = editor.getValue();
+  expect(`${cut.slice(0, head)}^${cut.slice(head)}`).toBe(`first\n\n${left}\n\nlast`);
+  await userEvent.paste();
+  expect(editor.getValue()).toBe(text);
+});
+
+test.each([
   ['a selected line', '- ^first\n\n', '{Shift>}{End}{/Shift}'],
   ['a line break that was just made', 'fir^st\n\n', '{Enter}'],
 ])('keys after a press on an image do nothing to %s', async (_name, text, before) => {

@@ -7,6 +7,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import type { TextRange } from '../../types/source-lines.js';
 import { movesBlocks } from './edit-steps.js';
 import { documentLoadedEffect, isAnswer } from './insertion/late-insertion.js';
 import {
@@ -16,13 +17,13 @@ import {
 } from './live-context.js';
 import { besidePreviews } from './previews/live-previews.js';
 
-const keysGivenEffect = StateEffect.define<number | null>();
+const keysGivenEffect = StateEffect.define<TextRange | null>();
 
 /**
- * Where an image, a link, a field or a diagram stands that was pressed while the cursor was elsewhere;
- * null when the keys are for the cursor.
+ * Where an image, a link, a field or a diagram stands that was pressed while the cursor was elsewhere, with
+ * the source that can be copied; null when the keys are for the cursor.
  */
-const pressedPlace = StateField.define<number | null>({
+const pressedPlace = StateField.define<TextRange | null>({
   create: () => null,
   update(place, { effects, selection, changes }) {
     const given = effects.find((effect) => effect.is(keysGivenEffect));
@@ -30,14 +31,20 @@ const pressedPlace = StateField.define<number | null>({
     const isOver = effects.some(
       (effect) => effect.is(documentLoadedEffect) || effect.is(livePreviewExitEffect),
     );
-    return place === null || selection || isOver ? null : changes.mapPos(place);
+    if (place === null || selection || isOver) return null;
+    const from = changes.mapPos(place.from, 1);
+    return { from, to: Math.max(from, changes.mapPos(place.to, -1)) };
   },
 });
 
+export function pressedSource(state: EditorState): TextRange | null {
+  return state.field(pressedPlace, false) ?? null;
+}
+
 /** Whoever is pressed in Live mode gets the keys; null gives them back to the text. */
-export function giveKeys(view: EditorView, place: number | null): void {
+export function giveKeys(view: EditorView, place: TextRange | null): void {
   // In Source mode the text always has them.
-  if ((view.state.field(pressedPlace, false) ?? null) === place) return;
+  if (pressedSource(view.state) === place) return;
   view.dispatch({ effects: keysGivenEffect.of(place) });
 }
 
@@ -45,7 +52,7 @@ export function giveKeys(view: EditorView, place: number | null): void {
 export function areKeysForText(state: EditorState): boolean {
   const interactions = [state.facet(liveTableInteraction), state.facet(liveComponentInteraction)];
   return (
-    (state.field(pressedPlace, false) ?? null) === null &&
+    pressedSource(state) === null &&
     !interactions.some((interaction) => interaction?.hasSelection())
   );
 }
@@ -84,7 +91,7 @@ const keysGoOnFromPress = EditorView.domEventHandlers({
   keydown(event, view) {
     const place = view.state.field(pressedPlace);
     if (place === null || !isMovingKey(event)) return false;
-    const anchor = besidePreviews(view.state, place);
+    const anchor = besidePreviews(view.state, place.from);
     if (anchor === null) return false;
     view.dispatch({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' });
     // An arrow alone leads there, and all others from there.

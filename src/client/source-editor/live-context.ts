@@ -1,6 +1,7 @@
 import { Facet, StateEffect } from '@codemirror/state';
 import type { EditorView, ViewUpdate } from '@codemirror/view';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
+import type { TextRange } from '../../types/source-lines.js';
 import type { LivePreviewBlock } from './previews/live-blocks.js';
 
 /** The cursor line shows its Markdown again. */
@@ -49,8 +50,8 @@ export interface LiveTableInteraction extends LiveInteraction {
   handlePointerCancel(event: PointerEvent): void;
   handleDocumentPointerUp(event: PointerEvent): void;
   handleDocumentPointerCancel(event: PointerEvent): void;
-  /** Selected cells are what is copied, cut and pasted over. */
-  handleClipboard(event: ClipboardEvent): void;
+  /** Whether selected cells are what is copied, cut or pasted over. */
+  handleClipboard(event: ClipboardEvent): boolean;
   /** An open cell is committed, or cancelled with `commit` false. */
   clearSelection(options?: { readonly commit?: boolean }): void;
   /** Writes the open cell's text and opens the cell that is `move` cells further. */
@@ -69,6 +70,7 @@ export interface LiveComponentSelection {
 export interface LiveComponentInteraction extends LiveInteraction {
   /** A press anywhere in the page. */
   handleDocumentPointerDown(event: PointerEvent): boolean;
+  selectedSource(): TextRange | null;
   clearSelection(): void;
 }
 

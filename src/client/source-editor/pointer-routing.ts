@@ -2,7 +2,8 @@ import type { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
 import { lineNumberFromGutterEvent } from './gutter-press.js';
-import { giveKeys } from './key-owner.js';
+import { copySource, sourceAt } from './copied-source.js';
+import { giveKeys, pressedSource } from './key-owner.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {
   liveFrontmatterFieldFromMouseEvent,
@@ -68,7 +69,8 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
   }
   if (options.getMode() !== 'live') return;
   const isTaken = takeLivePress(event, view, options);
-  giveKeys(view, isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null);
+  const place = isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null;
+  giveKeys(view, place === null ? null : sourceAt(view.state, place));
   if (!isTaken && isLiveBlankClick(event)) {
     options.clearLiveSelection();
     options.onBlankClick?.(event);
@@ -144,8 +146,12 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   documentRoot.addEventListener('keydown', (event) => component.handleKeyDown(event), before);
 
   root.addEventListener('keydown', (event) => table.handleKeyDown(event), before);
+  const exchange = (event: ClipboardEvent) => {
+    if (table.handleClipboard(event) || event.type === 'paste') return;
+    copySource(event, view, component.selectedSource() ?? pressedSource(view.state));
+  };
   for (const type of ['copy', 'cut', 'paste'] as const) {
-    root.addEventListener(type, (event) => table.handleClipboard(event), before);
+    root.addEventListener(type, exchange, before);
   }
   root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
 

@@ -3,6 +3,7 @@ import { createTranslator } from '../../../../public/i18n.js';
 import { isForInputMethod } from '../../../../public/input-method.js';
 import { closestElement } from '../closest-element.js';
 import { type AttributeUpdates, updateMdxLiteComponentAttributes } from './component-attributes.js';
+import { sourceAt } from '../copied-source.js';
 import { positionFloatingControl } from '../floating-control.js';
 import { SOURCE_EDITOR_COMPONENT_MESSAGES } from './live-component-messages.js';
 import { createLiveMdxToolbar } from './live-component-toolbar.js';
@@ -196,6 +197,12 @@ export function createLiveMdxComponentInteraction({
       event.stopPropagation();
       clearSelection();
       return true;
+    },
+
+    selectedSource() {
+      const view = getView();
+      if (!selection || !view) return null;
+      return sourceAt(view.state, view.state.doc.line(selection.startLine).from);
     },
 
     refreshPositions: scheduleRefresh,

@@ -62,9 +62,10 @@ export function createLiveTableInteraction(
 
     handleClipboard(event) {
       const view = getView();
-      if (!view || !editing.selection() || !exchangeCells(editing, view.dom, event)) return;
+      if (!view || !editing.selection() || !exchangeCells(editing, view.dom, event)) return false;
       event.preventDefault();
       event.stopPropagation();
+      return true;
     },
 
     refreshPositions: editing.scheduleRefresh,

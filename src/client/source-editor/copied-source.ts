@@ -1,0 +1,36 @@
+import type { EditorState } from '@codemirror/state';
+import type { EditorView } from '@codemirror/view';
+import type { TextRange } from '../../types/source-lines.js';
+import { closestElement } from './closest-element.js';
+import { liveMarkdownLinkAtPosition } from './lines/live-lines.js';
+import { previewsAt } from './previews/live-previews.js';
+
+/** The source of the picture, diagram, component or link at a place; nothing for what is none of them. */
+export function sourceAt(state: EditorState, place: number): TextRange {
+  const [preview] = previewsAt(state, place);
+  const { from, text } = state.doc.lineAt(preview?.from ?? place);
+  if (preview && preview.type !== 'table')
+    return { from: from + text.search(/\S/), to: preview.to };
+  const link = preview ? null : liveMarkdownLinkAtPosition(text, place - from);
+  return { from: from + (link?.from ?? 0), to: from + (link?.to ?? 0) };
+}
+
+/** Copies what was pressed, where the editor would take the line with the cursor. */
+export function copySource(
+  event: ClipboardEvent,
+  view: EditorView,
+  source: TextRange | null,
+): void {
+  const isInField = closestElement(event.target, 'input, textarea') !== null;
+  if (!source || isInField) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const { from, to } = source;
+  if (from === to) return;
+  event.clipboardData?.setData('text/plain', view.state.sliceDoc(from, to));
+  if (event.type !== 'cut' || view.state.readOnly) return;
+  // Selected, it goes as other words do, and undo leads back to it.
+  view.dispatch({ selection: { anchor: from, head: to } });
+  view.dispatch({ changes: source, scrollIntoView: true, userEvent: 'delete.cut' });
+  view.focus();
+}

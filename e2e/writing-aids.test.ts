@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -32,6 +32,22 @@ async function paste(page: Page, content: { readonly text?: string; readonly ima
     const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
     document.querySelector('.cm-content')?.dispatchEvent(event);
   }, content);
+}
+
+/** Drags a file from a folder into the middle of something. */
+async function dropFile(page: Page, file: string, selector: string): Promise<void> {
+  const {
+    x = 0,
+    y = 0,
+    width = 0,
+    height = 0,
+  } = (await page.locator(selector).boundingBox()) ?? {};
+  const session = await page.context().newCDPSession(page);
+  const place = { x: x + width / 2, y: y + height / 2 };
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, ...place, data });
+  }
 }
 
 const FILES = {
@@ -72,6 +88,14 @@ test('what is pasted becomes a picture or a link', async () => {
   await expect
     .poll(() => image.evaluate((element: HTMLImageElement) => element.naturalWidth))
     .toBe(1200);
+
+  const [stored = ''] = await readdir(path.join(root, '_assets'));
+  const file = path.join(root, '_assets', stored);
+  // Beside the text a browser would open the picture.
+  await dropFile(page, file, '#workspace-sidebar');
+  await dropFile(page, file, '.cm-line:has-text("The harbour.")');
+  await expect.poll(() => image.count()).toBe(2);
+  expect(page.context().pages()).toEqual([page]);
 });
 
 test('finds what is shown, in every mode and where nobody has read yet', async () => {

@@ -85,6 +85,14 @@ export function handleTab(event: KeyboardEvent): void {
   }
 }
 
+/** Only the text takes files. Dropped elsewhere, one would be opened in place of the page. */
+export function refuseFile(event: DragEvent): void {
+  const { dataTransfer, defaultPrevented } = event;
+  if (defaultPrevented || !dataTransfer?.types.includes('Files')) return;
+  event.preventDefault();
+  dataTransfer.dropEffect = 'none';
+}
+
 function isInteractive(target: Element): boolean {
   return target.closest('a, button, input, textarea, select, label, summary') !== null;
 }

@@ -93,6 +93,7 @@ import {
   handleDocumentClick,
   handleTab,
   letReaderMoveOn,
+  refuseFile,
 } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
@@ -238,6 +239,8 @@ export function wireEvents(): void {
   elements.appDialogConfirm.addEventListener('click', () => void confirmAppDialog());
 
   // Window
+  window.addEventListener('dragover', refuseFile);
+  window.addEventListener('drop', refuseFile);
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
   window.addEventListener('focus', handleRemoteSyncWindowFocus);
   document.addEventListener('visibilitychange', handleRemoteSyncVisibilityChange);

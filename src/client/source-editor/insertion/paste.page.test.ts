@@ -33,6 +33,21 @@ test.each([
   await expect.poll(() => page.editor.getValue()).toBe(result);
 });
 
+test.each(['source', 'live'])(
+  'takes a dropped image in %s mode where it is dropped',
+  async (mode) => {
+    const page = await openEditor('one\n\ntwo', { mode, onPasteImage: ({ name }) => `<${name}>` });
+    const { left = 0, bottom = 0 } = page.view.coordsAtPos(8) ?? {};
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(picture);
+    const at = { clientX: left, clientY: bottom - 2, bubbles: true, cancelable: true };
+    const drop = new DragEvent('drop', { dataTransfer, ...at });
+    page.view.contentDOM.dispatchEvent(drop);
+    await expect.poll(() => page.editor.getValue()).toBe('one\n\ntwo\n\n<a.png>\n');
+    expect(drop.defaultPrevented).toBe(true);
+  },
+);
+
 const ADDRESS = 'https://example.org/x?y';
 
 test.each([

@@ -59,31 +59,49 @@ function insertedImage(state: EditorState, place: TextRange, tag: string): Inser
   );
 }
 
-/** Has the page store pasted images, and make links of pasted addresses. */
+/** The picture on the clipboard, or of a drag, if that is all there is. */
+function pictureIn(data: DataTransfer | null): File | null {
+  const picture = clipboardImageFile(data);
+  const [text = '', html = ''] = ['text/plain', 'text/html'].map((type) => data?.getData(type));
+  // Programs for tables and texts put a picture of what was copied beside it.
+  return picture && isNameOf(picture, text, html) ? picture : null;
+}
+
+const hasFiles = (data: DataTransfer | null): boolean => data?.types.includes('Files') ?? false;
+
+/** Has the page store pasted and dropped images, and make links of pasted addresses. */
 export function pasteThroughPage({
   onPasteImage,
   onPasteText,
 }: Pick<SourceEditorOptions, 'onPasteImage' | 'onPasteText'>): Extension {
+  /** In place of what is selected. */
+  const insertPicture = (view: EditorView, data: DataTransfer | null): boolean => {
+    const picture = pictureIn(data);
+    if (!picture || !onPasteImage) return false;
+    void insertAnswer(
+      view,
+      view.state.selection,
+      () => onPasteImage(picture),
+      (tag, place) => insertedImage(view.state, place.main, tag),
+    );
+    return true;
+  };
+
   return EditorView.domEventHandlers({
+    // Else browsers take no picture, or open it.
+    dragover: ({ dataTransfer }, view) => hasFiles(dataTransfer) && !view.state.readOnly,
+    drop({ dataTransfer, clientX, clientY }, view) {
+      if (view.state.readOnly || !pictureIn(dataTransfer)) return false;
+      const anchor = view.posAtCoords({ x: clientX, y: clientY }, false);
+      view.dispatch({ selection: { anchor }, userEvent: 'select.pointer' });
+      return insertPicture(view, dataTransfer);
+    },
     paste({ clipboardData }, view) {
       const { state } = view;
       if (state.readOnly || !areKeysForText(state)) return false;
+      if (insertPicture(view, clipboardData)) return true;
       const { main } = state.selection;
-      const [plainText = '', html = ''] = ['text/plain', 'text/html'].map((type) =>
-        clipboardData?.getData(type),
-      );
-      const image = clipboardImageFile(clipboardData);
-      // Programs for tables and texts put a picture of what was copied beside it.
-      if (image && onPasteImage && isNameOf(image, plainText, html)) {
-        void insertAnswer(
-          view,
-          state.selection,
-          () => onPasteImage(image),
-          (tag, place) => insertedImage(view.state, place.main, tag),
-        );
-        return true;
-      }
-      const text = pastedTextLinkCandidate(plainText);
+      const text = pastedTextLinkCandidate(clipboardData?.getData('text/plain') ?? '');
       if (!text || !onPasteText || !mayBeLink(state, main.from)) return false;
       const selectedText = state.sliceDoc(main.from, main.to);
       void insertAnswer(

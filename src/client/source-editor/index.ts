@@ -6,6 +6,7 @@ import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
+import { gapBelowImage } from './blocks/block-edges.js';
 import { copyItems } from './items/copy-items.js';
 import { draggedWordsStandApart } from './insertion/dragged-words.js';
 import { minimalDocumentChange } from './text-changes.js';
@@ -309,7 +310,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       const next = withLineFeeds(text);
       const { from, to, insert } = minimalDocumentChange(line.text, next);
       view.dispatch({
-        changes: { from: line.from + from, to: line.from + to, insert },
+        changes: [
+          { from: line.from + from, to: line.from + to, insert },
+          ...gapBelowImage(view.state, line, next),
+        ],
         ...(!preserveSelection && { selection: { anchor: line.from + next.length } }),
         scrollIntoView: !preserveSelection,
       });

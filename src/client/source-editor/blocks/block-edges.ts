@@ -1,6 +1,14 @@
 import type { EditorState, Line } from '@codemirror/state';
+import type { TextReplacement } from '../text-changes.js';
+import { isImageLine } from '../previews/live-blocks.js';
 import { blockEndingAt, previewsAt, sectionAt } from '../previews/live-previews.js';
-import { areSameKinds, gapsOfNew, neighboursOf, publishedWith } from './neighbours.js';
+import {
+  areSameKinds,
+  gapsOfChanged,
+  gapsOfNew,
+  neighboursOf,
+  publishedWith,
+} from './neighbours.js';
 import { insertion, type Room } from './room.js';
 import { isGap, marginOf, UNDERLINE } from '../text-structure.js';
 
@@ -46,6 +54,14 @@ function takesWords(state: EditorState, { number, from, to }: Line, isBehind: bo
   if (type !== 'mdx') return startLine < number && number < endLine;
   const isInTag = startLine < number && number <= startLine + section.openingEndIndex;
   return isBehind ? number < endLine : isInTag;
+}
+
+/** The empty line that keeps words below a line apart from the image tag that takes its place. */
+export function gapBelowImage(state: EditorState, line: Line, tag: string): TextReplacement[] {
+  if (!isImageLine(tag)) return [];
+  const neighbours = neighboursOf(state, line.number);
+  const [, isGapBelow] = gapsOfChanged(neighbours, [line.text], [tag]);
+  return isGapBelow ? [insertion(line.to, '\n')] : [];
 }
 
 /** A line of its own for a text that would break the block at whose edge it is put. */

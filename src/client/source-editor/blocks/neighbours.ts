@@ -53,6 +53,18 @@ interface PublishedLine {
   readonly isStart: boolean;
 }
 
+/** Which lines other programs take for HTML: an image tag takes in all that stand right below it. */
+function areOfTags(blocks: readonly string[]): readonly boolean[] {
+  let open: string | null = null;
+  return blocks.map((names) => {
+    const containers = names.replace(/\S+$/, '');
+    if (names === '' || containers !== open) open = null;
+    const isTag = names.endsWith('_html');
+    if (isTag) open = containers;
+    return open !== null && !isTag;
+  });
+}
+
 /** How lines are published together with their neighbours. */
 export function publishedWith(
   { above, below }: Neighbours,
@@ -61,7 +73,9 @@ export function publishedWith(
   // What would take in all that follows takes in the last line.
   const texts = [...above, ...between, ...below, '', 'end'];
   const { blocks, starts, words } = publishedLines(texts.join('\n'));
+  const areTaken = areOfTags(blocks);
   const lines = texts.map((text, line) => {
+    if (areTaken[line]) return { blocks: 'tag', isStart: false };
     const isStart = starts[line] ?? false;
     const isAlone = isStart && (!blocks[line + 1] || starts[line + 1]);
     return { blocks: isAlone && isImageLine(text) ? 'image' : (blocks[line] ?? ''), isStart };

@@ -39,6 +39,10 @@ test.each([
   ['![](a.png)^', 'Text', '![](a.png)\n\nText^'],
   ['^![](a.png)\n\na', 'Text', 'Text^\n\n![](a.png)\n\na'],
   ['![](a.png)\n^', 'Text', '![](a.png)\n\nText^'],
+  ['<img src="a.png">\n^', 'Text', '<img src="a.png">\n\nText^'],
+  ['<img src="a.png">\n^\n\nb', '- a', '<img src="a.png">\n\n- a^\n\nb'],
+  ['> <img src="a.png">\n> ^', 'Text', '> <img src="a.png">\n>\n> Text^'],
+  ['a\n<img src="a.png">\n^', 'Text', 'a\n<img src="a.png">\n\nText^'],
   ['<Chart />^', 'Text', '<Chart />\n\nText^'],
   ['a\n\n---^', 'Text', 'a\n\n---\n\nText^'],
   ['```\na\n```^\nb', 'Text', '```\na\n```\n\nText^\n\nb'],
@@ -83,4 +87,19 @@ test.each([
   clipboardData.setData('text/plain', pasted);
   page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   expect(page.editor.getValue()).toBe(expected);
+});
+
+test.each([
+  ['![](a)\nb', 0, '<img src="a">\n\nb'],
+  ['- a\n\n  ![](a)\n  b', 2, '- a\n\n  <img src="a">\n\n  b'],
+  ['![](a)\n\nb', 0, '<img src="a">\n\nb'],
+  ['![](a)\n![](b)', 1, '![](a)\n<img src="a">'],
+])('words below %j stay words when line %i becomes a tag', (text, index, expected) => {
+  for (const mode of ['source', 'live']) {
+    page.setMode(mode);
+    page.editor.setValue(text);
+    const line = text.split('\n')[index] ?? '';
+    page.editor.replaceLine(index + 1, line.replace(/!.*/, '<img src="a">'));
+    expect(page.editor.getValue()).toBe(expected);
+  }
 });

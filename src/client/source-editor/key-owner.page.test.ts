@@ -42,11 +42,7 @@ test.each([
   const [, block, selector, left] = row;
   const text = `first\n\n${block}\n\nlast`;
   const { editor, view } = await openEditor(text);
-  editor.focus();
-  const press = async () => {
-    await userEvent.click(view.dom.querySelector(selector) ?? view.dom);
-    editor.focus();
-  };
+  const press = () => userEvent.click(view.dom.querySelector(selector) ?? view.dom);
   await press();
   await userEvent.copy();
   expect(editor.getValue()).toBe(text);

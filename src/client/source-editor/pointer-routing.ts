@@ -154,6 +154,12 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
     root.addEventListener(type, exchange, before);
   }
   root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
+  const { body } = documentRoot;
+  const hearKeys = () => {
+    // Not before the release: with the focus lines change their height, and the click would miss.
+    if (pressedSource(view.state) && documentRoot.activeElement === body) view.focus();
+  };
+  root.addEventListener('click', hearKeys, { signal });
 
   const refreshPositions = () => {
     table.refreshPositions();

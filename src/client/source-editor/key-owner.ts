@@ -17,35 +17,38 @@ import {
 } from './live-context.js';
 import { besidePreviews } from './previews/live-previews.js';
 
-const keysGivenEffect = StateEffect.define<TextRange | null>();
+/** The source of an image, a link, a field or a diagram, and the place in it that was pressed. */
+interface PressedSource extends TextRange {
+  readonly place: number;
+}
 
-/**
- * Where an image, a link, a field or a diagram stands that was pressed while the cursor was elsewhere, with
- * the source that can be copied; null when the keys are for the cursor.
- */
-const pressedPlace = StateField.define<TextRange | null>({
+const keysGivenEffect = StateEffect.define<PressedSource | null>();
+
+/** What was pressed while the cursor was elsewhere; null when the keys are for the cursor. */
+const pressed = StateField.define<PressedSource | null>({
   create: () => null,
-  update(place, { effects, selection, changes }) {
+  update(source, { effects, selection, changes }) {
     const given = effects.find((effect) => effect.is(keysGivenEffect));
     if (given) return given.value;
     const isOver = effects.some(
       (effect) => effect.is(documentLoadedEffect) || effect.is(livePreviewExitEffect),
     );
-    if (place === null || selection || isOver) return null;
-    const from = changes.mapPos(place.from, 1);
-    return { from, to: Math.max(from, changes.mapPos(place.to, -1)) };
+    if (source === null || selection || isOver) return null;
+    const from = changes.mapPos(source.from, 1);
+    const to = Math.max(from, changes.mapPos(source.to, -1));
+    return { from, to, place: changes.mapPos(source.place) };
   },
 });
 
 export function pressedSource(state: EditorState): TextRange | null {
-  return state.field(pressedPlace, false) ?? null;
+  return state.field(pressed, false) ?? null;
 }
 
 /** Whoever is pressed in Live mode gets the keys; null gives them back to the text. */
-export function giveKeys(view: EditorView, place: TextRange | null): void {
+export function giveKeys(view: EditorView, source: PressedSource | null): void {
   // In Source mode the text always has them.
-  if (pressedSource(view.state) === place) return;
-  view.dispatch({ effects: keysGivenEffect.of(place) });
+  if (pressedSource(view.state) === source) return;
+  view.dispatch({ effects: keysGivenEffect.of(source) });
 }
 
 /** Whether keys are meant for the text at the cursor, and not for what was pressed or selected beside it. */
@@ -89,9 +92,9 @@ export function isMovingKey({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
 /** Whoever moves on does so from what was pressed: the cursor may be far out of sight. */
 const keysGoOnFromPress = EditorView.domEventHandlers({
   keydown(event, view) {
-    const place = view.state.field(pressedPlace);
-    if (place === null || !isMovingKey(event)) return false;
-    const anchor = besidePreviews(view.state, place.from);
+    const source = view.state.field(pressed);
+    if (source === null || !isMovingKey(event)) return false;
+    const anchor = besidePreviews(view.state, source.place);
     if (anchor === null) return false;
     view.dispatch({ selection: { anchor }, scrollIntoView: true, userEvent: 'select' });
     // An arrow alone leads there, and all others from there.
@@ -102,7 +105,7 @@ const keysGoOnFromPress = EditorView.domEventHandlers({
 
 /** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
-  pressedPlace,
+  pressed,
   Prec.high(keysGoOnFromPress),
   EditorState.transactionFilter.of((transaction) => {
     const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);

@@ -70,7 +70,7 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
   if (options.getMode() !== 'live') return;
   const isTaken = takeLivePress(event, view, options);
   const place = isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null;
-  giveKeys(view, place === null ? null : sourceAt(view.state, place));
+  giveKeys(view, place === null ? null : { place, ...sourceAt(view.state, place) });
   if (!isTaken && isLiveBlankClick(event)) {
     options.clearLiveSelection();
     options.onBlankClick?.(event);

@@ -3,6 +3,7 @@ import { datasetPeriodStartsBetween } from './dataset-granularity.js';
 import { validateManifest } from './dataset-manifest.js';
 import { queryDataset } from './dataset-query.js';
 import type { DatasetRow } from './datasets/dataset-rows.js';
+import { withShortAverages } from './datasets/rollups.js';
 
 const fields = [
   { name: 'date', type: 'date', required: true, label: 'Day' },
@@ -192,6 +193,38 @@ test('fields are rolled up as the manifest says', () => {
       rate: 'rate',
     },
   });
+});
+
+test('a sum has no more decimals than its data, whatever they add up to', () => {
+  const cents = Array.from({ length: 1000 }, (_, index) => (index * 7919) % 3001);
+  const rows = cents.map((amount, index) =>
+    row('2024-01-01', { region: `r${index}`, price: amount / 100, count: index % 2 ? 0.1 : -0.1 }),
+  );
+  const field = (name: string, rollup: unknown) => ({ name, type: 'number', rollup });
+  const manifest = validateManifest({
+    ...manifestOf('month'),
+    fields: [
+      ...fields.slice(0, 2),
+      field('price', 'sum'),
+      field('count', 'sum'),
+      field('each', { op: 'ratioOfSums', numerator: 'price', denominator: 'count' }),
+    ],
+  });
+  const total = cents.reduce((sum, amount) => sum + amount, 0) / 100;
+  const answer = queryDataset({ manifest, rows, component: 'DataTable' });
+  expect(answer.rows).toEqual([{ date: '2024-01', price: total, count: 0, each: null }]);
+});
+
+test.each([
+  [20 / 7, 2.8571],
+  [8_000_000 / 7, 1_142_857.14],
+  [0.02 / 7, 0.0028571],
+  [12_345_678.91, 12_345_678.91],
+  [1 / 4, 0.25],
+])('an average of %j shows as %j, and a figure of the data as it is', (value, shown) => {
+  const { fields: all } = manifestOf('day');
+  const rows = [{ mean: value, rate: value, least: value }];
+  expect(withShortAverages(rows, all)).toEqual([{ mean: shown, rate: shown, least: value }]);
 });
 
 test('a chart draws the series that it names, else every numeric field with a rollup', () => {

@@ -1,4 +1,5 @@
 import type { DatasetGranularity } from '../../types/datasets.js';
+import type { DatasetRow } from './dataset-rows.js';
 import type { DatasetValue } from './dataset-values.js';
 import type { DatasetField } from './manifest-fields.js';
 import { datasetQueryError } from './query-error.js';
@@ -50,4 +51,35 @@ export function aggregateField(
     case 'max':
       return values.most;
   }
+}
+
+/** Only what was divided has as many digits as a number can hold. */
+const DIVIDED_DIGITS = 15;
+const SHOWN_DIGITS = 5;
+const SHOWN_DECIMALS = 2;
+
+function shortened(value: DatasetValue): DatasetValue {
+  if (typeof value !== 'number' || Number.isInteger(value)) return value;
+  if (String(value).replace(/\D/g, '').length < DIVIDED_DIGITS) return value;
+  const wholeDigits = String(Math.trunc(Math.abs(value))).length;
+  return Number(value.toPrecision(Math.max(SHOWN_DIGITS, wholeDigits + SHOWN_DECIMALS)));
+}
+
+/** A column is not wide enough for all digits of an average or a ratio, and nobody reads them. */
+export function withShortAverages(
+  rows: readonly DatasetRow[],
+  fields: readonly DatasetField[],
+): DatasetRow[] {
+  const averages = fields.filter(
+    ({ rollup }) => rollup?.op === 'avg' || rollup?.op === 'ratioOfSums',
+  );
+  const names = new Set(averages.map(({ name }) => name));
+  return rows.map((row) =>
+    Object.fromEntries(
+      Object.entries(row).map(([name, value]) => [
+        name,
+        names.has(name) ? shortened(value) : value,
+      ]),
+    ),
+  );
 }

@@ -1,3 +1,4 @@
+import { decimalsOf, withDecimals } from '../number-text.js';
 import type { DatasetTable, DateRows } from './dataset-table.js';
 import type { DatasetValue } from './dataset-values.js';
 import { type RowFilter, passesFilter } from './query-filters.js';
@@ -74,6 +75,7 @@ function summarize(
   let lastRow = -1;
   let numeric = true;
   let sum = 0;
+  let decimals = 0;
   let least = Number.POSITIVE_INFINITY;
   let most = Number.NEGATIVE_INFINITY;
   for (const { begin, end } of dates) {
@@ -85,6 +87,7 @@ function summarize(
       count += 1;
       if (typeof value === 'number') {
         sum += value;
+        decimals = decimalsOf(value, decimals);
         if (value < least) least = value;
         if (value > most) most = value;
       } else {
@@ -94,5 +97,5 @@ function summarize(
   }
   const first = column[firstRow] ?? null;
   const last = column[lastRow] ?? null;
-  return { count, first, last, numeric, sum, least, most };
+  return { count, first, last, numeric, sum: withDecimals(sum, decimals), least, most };
 }

@@ -47,10 +47,6 @@ test('rows of a dataset become a table under their titles, or a chart', () => {
   expect(table).toContain('<thead><tr><th>Month</th><th>constructor</th></tr></thead>');
   expect(table).toContain('<tbody><tr><td>2024-01</td><td>1.5</td></tr></tbody>');
   expect(renderMdxLiteRows('Chart', rows, { series: 'constructor' })).toContain('<svg');
-  const numbers = { a: 20 / 7, b: 8_000_000 / 7, c: 0.02 / 7, d: 12345678.91, e: 1 / 4 };
-  expect(renderMdxLiteRows('DataTable', [numbers])).toContain(
-    '<td>2.8571</td><td>1142857.1</td><td>0.0028571</td><td>12345678.91</td><td>0.25</td>',
-  );
   expect(renderMdxLiteRows('Timeline', rows)).toContain(DATASETS);
 });
 

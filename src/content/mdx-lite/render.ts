@@ -8,7 +8,7 @@ import { renderDecisionBox } from './decision-box.js';
 import { renderFlowDiagram } from './flow-diagram.js';
 import { MDX_MESSAGES, type MdxTranslator } from './messages.js';
 import { renderMetricGrid } from './metric-grid.js';
-import { aggregateText, extractRows, rowOf } from './rows.js';
+import { extractRows, rowOf } from './rows.js';
 import { MDX_LITE_COMPONENT_NAMES } from './syntax.js';
 import { renderTimeline } from './timeline.js';
 
@@ -73,7 +73,7 @@ export function renderMdxLiteRows(
   options: MdxLiteRenderOptions = {},
 ): string {
   return renderOrExplain(name, options, (translate) => {
-    const rows = records.map((record) => rowOf(record, aggregateText));
+    const rows = records.map(rowOf);
     const texts = Object.fromEntries(
       Object.entries(attributes).flatMap(([key, value]) =>
         typeof value === 'string' ? [[key, value]] : [],

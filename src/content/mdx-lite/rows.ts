@@ -33,22 +33,9 @@ function displayText(value: unknown): string {
 }
 
 /** The members of a parsed JSON value or of a dataset's row; a plain text or number has none. */
-export function rowOf(record: unknown, textOf = displayText): Row {
+export function rowOf(record: unknown): Row {
   const entries = typeof record === 'object' && record !== null ? Object.entries(record) : [];
-  return new Map(entries.map(([name, value]) => [name, { value, text: textOf(value) }]));
-}
-
-/** Only what was computed, like an average, has as many digits as a number can hold. */
-const COMPUTED_DIGITS = 15;
-const SHOWN_DIGITS = 5;
-
-/** A column is not wide enough for all digits of an average, and nobody reads them. */
-export function aggregateText(value: unknown): string {
-  const text = displayText(value);
-  if (typeof value !== 'number' || Number.isInteger(value)) return text;
-  if (text.replace(/\D/g, '').length < COMPUTED_DIGITS) return text;
-  const wholeDigits = String(Math.trunc(Math.abs(value))).length;
-  return String(Number(value.toPrecision(Math.max(SHOWN_DIGITS, wholeDigits + 1))));
+  return new Map(entries.map(([name, value]) => [name, { value, text: displayText(value) }]));
 }
 
 /** The first of the columns that exists, even when its cell is empty. */
@@ -93,7 +80,7 @@ function rowsFromJson(text: string): Row[] {
   const value: unknown = JSON.parse(text);
   const rows = typeof value === 'object' && value !== null && 'rows' in value ? value.rows : value;
   if (!Array.isArray(rows)) return [];
-  return rows.filter((row) => typeof row === 'object' && row !== null).map((row) => rowOf(row));
+  return rows.filter((row) => typeof row === 'object' && row !== null).map(rowOf);
 }
 
 function rowsFromDelimited(text: string, delimiter: string): Row[] {

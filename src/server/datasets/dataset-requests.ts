@@ -1,5 +1,6 @@
 import { DATASET_GRANULARITIES } from '../../content/dataset-granularity.js';
 import { queryDataset } from '../../content/dataset-query.js';
+import { withShortAverages } from '../../content/datasets/rollups.js';
 import { exactObjectKeys, isJsonObject } from '../../content/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
@@ -86,9 +87,10 @@ export async function datasetQueryPayload(
     datasetPath,
   });
   const answer = queryDataset({ ...request, manifest, rows, component });
+  const shownRows = withShortAverages(answer.rows, manifest.fields);
   return {
     component,
-    html: renderMdxLiteRows(component, answer.rows, answer.attributes, options),
+    html: renderMdxLiteRows(component, shownRows, answer.attributes, options),
     meta: { ...answer.meta, manifestPath, sourcePath },
   };
 }

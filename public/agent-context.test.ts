@@ -17,7 +17,7 @@ const plan = {
   repoName: ' Notes ',
   worktreeId: 'w1',
   branch: 'main',
-  path: ' docs/plan.md ',
+  path: ' Archive/plan.md',
   selectedLines: [9, 4, 3, 5, 3, -1, 1.5],
   sourceLines: [
     { number: 3, text: '# Plan' },
@@ -37,7 +37,7 @@ function storage() {
 
 test('an item holds each selected line with its text', () => {
   const item = createAgentContextItem({ ...plan, selectedLines: new Set(plan.selectedLines) });
-  expect(item).toMatchObject({ id: 'docs/plan.md:3,4,5,9', repoName: 'Notes', revision: '' });
+  expect(item).toMatchObject({ id: ' Archive/plan.md:3,4,5,9', repoName: 'Notes', revision: '' });
   expect(item?.sourceLines.map(({ text }) => text)).toEqual(['# Plan', '', '  indented', '']);
   expect(createAgentContextItem({ ...plan, path: ' ' })).toBeNull();
   expect(createAgentContextItem({ ...plan, selectedLines: [0] })).toBeNull();
@@ -49,7 +49,7 @@ test('the same lines are refreshed in their place', () => {
   const changed = createAgentContextItem({ ...plan, branch: 'draft' });
   const refreshed = addAgentContextItem(items, changed);
   expect(refreshed.map(({ branch, path }) => `${branch} ${path}`)).toEqual([
-    'draft docs/plan.md',
+    'draft  Archive/plan.md',
     'main notes/Plan.MDX',
   ]);
   expect(refreshed.map(agentContextItemLabel)).toEqual(['plan · L3–5,L9', 'Plan · L12']);
@@ -71,7 +71,7 @@ Branch: main
 > 5 |   indented
 > 9 |
 
-Source: docs/plan.md:L3-L5,L9
+Source:  Archive/plan.md:L3-L5,L9
 
 > 1 |
 

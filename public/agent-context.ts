@@ -6,7 +6,7 @@ import {
   rangesFromLines,
   sortedLines,
 } from './line-selection.js';
-import { isRecord, trimmedText } from './settings-preferences.js';
+import { isRecord, pathText, trimmedText } from './settings-preferences.js';
 
 export const AGENT_CONTEXT_STORAGE_PREFIX = 'tessen-agent-context-v1';
 
@@ -55,7 +55,7 @@ function lineTexts(value: unknown): ReadonlyMap<number, string> {
 
 function readItem(value: unknown): AgentContextItem | null {
   if (!isRecord(value)) return null;
-  const path = trimmedText(value.path);
+  const path = pathText(value.path);
   const selectedLines = lineNumbers(value.selectedLines);
   if (path === '' || selectedLines.length === 0) return null;
   const texts = lineTexts(value.sourceLines);

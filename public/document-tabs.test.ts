@@ -41,7 +41,7 @@ const historyOf = (shown: DocumentTab | undefined) => ({
 describe('a stored tab list', () => {
   test.each([
     ['a//b/./c.md', 'a/b/c.md'],
-    [String.raw` docs\guide.md `, 'docs/guide.md'],
+    [String.raw` Archive\ guide.md`, ' Archive/ guide.md'],
     ['../x.md', undefined],
     ['a/../x.md', undefined],
     ['/etc/x', undefined],

@@ -1,6 +1,6 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import type { DocumentHistory, DocumentLocation } from '../src/types/workbench-session.js';
-import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isRecord, pathText, startsWithDrive, trimmedText } from './settings-preferences.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 
 const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
@@ -33,7 +33,7 @@ interface TabStrip {
 }
 
 function normalizePath(value: unknown): string {
-  const path = trimmedText(value).replaceAll('\\', '/');
+  const path = pathText(value);
   const segments = path.split('/');
   if (path.startsWith('/') || startsWithDrive(path) || segments.includes('..')) return '';
   return segments.filter((segment) => segment !== '' && segment !== '.').join('/');

@@ -109,6 +109,11 @@ export function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';
 }
 
+/** Empty for what is no text. Blanks at the ends of a path belong to names: " Archive" stands first. */
+export function pathText(value: unknown): string {
+  return typeof value === 'string' && value.trim() !== '' ? value.replaceAll('\\', '/') : '';
+}
+
 /** Whether a path leads to a drive of Windows. "Q: notes.md" is a name like any other. */
 export function startsWithDrive(path: string): boolean {
   return /^[a-z]:(?:\/|$)/i.test(path);

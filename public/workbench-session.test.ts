@@ -43,8 +43,9 @@ describe('a stored map of sessions', () => {
 
 describe('a stored session', () => {
   test('of plain paths keeps each once', () => {
-    expect(cleaned({ tabs: ['a.md', 'b.md', 'a.md', '../c.md', 'd/../e.md', 'C:/f', 7] })).toEqual({
-      tabs: shortTabs('a.md', 'b.md'),
+    const stored = ['a.md', ' b/c.md', 'a.md', '../c.md', 'd/../e.md', 'C:/f', 7];
+    expect(cleaned({ tabs: stored })).toEqual({
+      tabs: shortTabs('a.md', ' b/c.md'),
       activeTabPath: 'a.md',
     });
   });

@@ -6,14 +6,14 @@ import type {
   WorkbenchSessions,
 } from '../src/types/workbench-session.js';
 import { normalizeHash, normalizeHistory, normalizeTabId } from './document-tabs.js';
-import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isRecord, pathText, startsWithDrive } from './settings-preferences.js';
 
 const MAX_WORKBENCH_SESSIONS = 50;
 const MAX_SESSION_TABS = 20;
 
 /** Only keeps paths out that leave the repository; the tabs tidy the rest when they open. */
 function safePath(value: unknown): string {
-  const path = trimmedText(value).replaceAll('\\', '/');
+  const path = pathText(value);
   const leaves = path === '..' || path.startsWith('../') || path.includes('/../');
   return leaves || path.startsWith('/') || startsWithDrive(path) ? '' : path;
 }

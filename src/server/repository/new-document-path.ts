@@ -2,6 +2,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { MARKDOWN_ENDING } from '../../../public/file-address.js';
 import { messageCatalog } from '../../../public/i18n.js';
+import { pathText } from '../../../public/settings-preferences.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
@@ -96,7 +97,7 @@ export async function resolveNewDocumentPath(
 }
 
 function normalizeRelativeDirectory(directory: string): string | null {
-  const text = directory.trim().replaceAll('\\', '/');
+  const text = pathText(directory);
   if (text === '' || text === '.') return '';
   if (path.posix.isAbsolute(text) || path.win32.isAbsolute(text)) return null;
   const isPlain = text

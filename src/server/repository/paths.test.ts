@@ -19,6 +19,7 @@ beforeAll(async () => {
   folder = await realpath(await mkdtemp(path.join(os.tmpdir(), 'corvane-paths-')));
   repo = path.join(folder, 'repo');
   await mkdir(path.join(repo, 'docs'), { recursive: true });
+  await mkdir(path.join(repo, ' Archive'));
   await mkdir(path.join(repo, 'library', '.git'), { recursive: true });
   await mkdir(path.join(folder, 'repo-old'));
   for (const file of ['repo-old/a.md', 'repo/docs/Guide.MD', 'repo/data.csv', 'repo/run.sh']) {
@@ -76,14 +77,17 @@ test('each way of opening accepts its own files', async () => {
 });
 
 describe('a new document', () => {
-  test('gets its path from folder, name and format', async () => {
-    const request = { directory: 'docs', name: ' Plan.md ', format: '.MDX' };
-    expect(await resolveNewDocumentPath(repo, request)).toMatchObject({
-      relativePath: 'docs/Plan.mdx',
-      title: 'Plan',
-      extension: 'mdx',
-    });
-  });
+  test.each(['docs', ' Archive'])(
+    'in %j gets its path from its name and format',
+    async (directory) => {
+      const request = { directory, name: ' Plan.md ', format: '.MDX' };
+      expect(await resolveNewDocumentPath(repo, request)).toMatchObject({
+        relativePath: `${directory}/Plan.mdx`,
+        title: 'Plan',
+        extension: 'mdx',
+      });
+    },
+  );
 
   test.each([
     [{ name: 'a:b' }, 'new_document_name_invalid'],

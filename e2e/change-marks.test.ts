@@ -100,3 +100,20 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
     ['DIV', 'Three.', 'modified'],
   ]);
 });
+
+test('what lost a line is marked, and not what stands below', async () => {
+  const cases = [
+    ['One\ntwo.\n\nThree.\n', 'One\n\nThree.\n', ['One']],
+    ['One\ntwo.\n\nThree.\n', 'One two.\n\nThree.\n', ['One two.']],
+    ['One.\n\nTwo.\n\nThree.\n', 'One. Two.\n\nThree.\n', ['One. Two.']],
+    ['One\ntwo.\n\nGone.\n\nThree.\n', 'One\n\nThree.\n', ['One', 'Three.']],
+  ] as const;
+  const files = Object.fromEntries(cases.map(([committed], index) => [`${index}.md`, committed]));
+  const { page, write } = await openWorkbench({ files });
+  const marked = page.locator('.document-change-content > .source-block-content');
+  for (const [index, [, written, expected]] of cases.entries()) {
+    await write(`${index}.md`, written);
+    await page.click(`[data-tree-path="${index}.md"]`);
+    await expect.poll(() => marked.allInnerTexts()).toEqual(expected);
+  }
+});

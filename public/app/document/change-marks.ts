@@ -1,5 +1,5 @@
 // Shows in the preview what a document has changed since the last commit.
-import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { DocumentPayload, MarkdownDocumentPayload } from '../../../src/types/documents.js';
 import {
   createDocumentChangeModel,
   type DocumentChangeModel,
@@ -37,31 +37,42 @@ const LINES_OF_BLOCK =
   /data-source-start="(\d+)" data-source-end="(\d+)"(?: data-source-lines="([^"]*)")?/g;
 
 /**
- * Lines that are gone are told by the line after them. Where that has no number, as a blank one, the
- * next one does it.
+ * Lines that are gone are told by the line after them. Where that has no number, as a blank one, the text
+ * that lost its end does it, and the next one only for a whole block.
  */
-function withNumberedLines(model: DocumentChangeModel, html: string): DocumentChangeModel {
+function withNumberedLines(
+  model: DocumentChangeModel,
+  { html, sourceLines }: MarkdownDocumentPayload,
+): DocumentChangeModel {
   if (model.lineDeletions.length === 0) return model;
   const numbered = [...html.matchAll(LINES_OF_BLOCK)].flatMap(
-    ([, sourceStart, sourceEnd, sourceLines]) =>
-      lineRanges({ sourceStart, sourceEnd, sourceLines }),
+    ([, sourceStart, sourceEnd, sourceLineRanges]) =>
+      lineRanges({ sourceStart, sourceEnd, sourceLines: sourceLineRanges }),
   );
-  const markedLines = model.lineDeletions.flatMap(({ beforeLine }) => {
+  const markedLines = model.lineDeletions.flatMap(({ beforeLine, lines }) => {
     const next = numbered.find(({ end }) => end >= beforeLine);
-    return next ? Math.max(next.start, beforeLine) : [];
+    if (next && next.start <= beforeLine) return [];
+    const textBefore = sourceLines[beforeLine - 2]?.text.trim() ?? '';
+    const texts = lines.map(({ text }) => text.trim());
+    const lostItsEnd = textBefore !== '' && texts[0] !== '';
+    // What was joined to the text before is still there.
+    const isBlockGone = texts.some(
+      (text, index) => (texts[index - 1] ?? textBefore) === '' && !textBefore.includes(text),
+    );
+    return [...(lostItsEnd ? [beforeLine - 1] : []), ...(next && isBlockGone ? [next.start] : [])];
   });
   return { ...model, changedLines: sortedLines([...model.changedLines, ...markedLines]) };
 }
 
 export function documentChangeModelForDocument(documentData: DocumentPayload): DocumentChangeModel {
   if (documentData.kind !== 'markdown') return emptyDocumentChangeModel();
-  const { source, html, changeBaselineAvailable, changeBaselineSource } = documentData;
+  const { source, changeBaselineAvailable, changeBaselineSource } = documentData;
   if (source === undefined || !changeBaselineAvailable) return emptyDocumentChangeModel();
   const model = createDocumentChangeModel({
     baselineSource: changeBaselineSource ?? '',
     currentSource: source,
   });
-  return withNumberedLines(model, html);
+  return withNumberedLines(model, documentData);
 }
 
 /** Draws all marks anew, for another text or after a switch of the deletions. */

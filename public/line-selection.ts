@@ -14,7 +14,7 @@ export function sortedLines(lines: Iterable<number>): number[] {
 }
 
 /** Both ends inclusive. */
-function linesBetween(start: number, end: number): number[] {
+export function linesBetween(start: number, end: number): number[] {
   return Array.from({ length: Math.max(0, end - start + 1) }, (_, index) => start + index);
 }
 

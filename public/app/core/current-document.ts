@@ -1,9 +1,15 @@
 // Which document the page shows, and whose answers count.
+import { parseDelimitedRecords } from '../../../src/content/delimited-data.js';
 import type { DocumentPayload } from '../../../src/types/documents.js';
 import type { SourceLine } from '../../../src/types/source-lines.js';
 import { withLineFeeds } from '../../document-changes.js';
 import { fileAddress } from '../../file-address.js';
-import { hashFromLines, linesAfterEdit, sourceLinesFromMarkdown } from '../../line-selection.js';
+import {
+  hashFromLines,
+  linesAfterEdit,
+  linesBetween,
+  sourceLinesFromMarkdown,
+} from '../../line-selection.js';
 import { apiUrl } from './requests.js';
 import { state } from './state.js';
 
@@ -53,20 +59,38 @@ export function shownSourceLines(): readonly SourceLine[] {
   return source === undefined ? currentDocument.sourceLines : sourceLinesFromMarkdown(source);
 }
 
-/** Where lines of a document stand in a newer text of it. */
+/** A file's text line by line, as it is shown: a record of a CSV file may take several. */
+function textOf(document: DocumentPayload): string {
+  if (document.kind === 'csv') {
+    const records = parseDelimitedRecords(document.text, ',', { lenient: true });
+    return records.map((record) => record.join().replaceAll('\n', ' ')).join('\n');
+  }
+  if ('text' in document) return document.text;
+  const source = document.kind === 'markdown' ? document.source : undefined;
+  // Who may only read gets the lines alone.
+  return source === undefined
+    ? document.sourceLines.map(({ text }) => text).join('\n')
+    : withLineFeeds(source);
+}
+
+/** Where lines of a file stand in a newer text of it. */
 export function linesInNewerText(
   lines: Iterable<number>,
   before: DocumentPayload,
   after: DocumentPayload,
 ): number[] {
-  const textOf = (document: DocumentPayload) => {
-    const source = document.kind === 'markdown' ? document.source : undefined;
-    // Who may only read gets the lines alone.
-    return source === undefined
-      ? document.sourceLines.map(({ text }) => text).join('\n')
-      : withLineFeeds(source);
-  };
   return linesAfterEdit(lines, textOf(before), textOf(after));
+}
+
+/** Where a line stands in a newer text, or else the next one that is still there. */
+export function lineInNewerText(
+  line: number,
+  before: DocumentPayload,
+  after: DocumentPayload,
+): number | undefined {
+  const text = textOf(before);
+  const lines = linesBetween(line, text.split('\n').length);
+  return linesAfterEdit(lines, text, textOf(after))[0];
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

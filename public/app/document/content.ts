@@ -16,6 +16,7 @@ import { showGradually } from './gradual-layout.js';
 import { fitGutterTo } from './gutter.js';
 import { readDocument } from './late-parts.js';
 import { hideDocumentOutline } from './outline.js';
+import { rewriteShownTable } from './previews/csv-table.js';
 import { readonlyPreviewElement } from './previews/read-only.js';
 import { rewriteShownText } from './previews/shown-text.js';
 import { redrawChanges } from './redraw-changes.js';
@@ -70,7 +71,10 @@ export function renderDocumentContent(
       state.shownRecords = 0;
     }
     const preview = readonlyPreviewElement(documentData);
-    if (!isShown || !rewriteShownText(documentContent.firstElementChild, preview)) {
+    const shown = documentContent.firstElementChild;
+    const isRewritten =
+      isShown && (rewriteShownText(shown, preview) || rewriteShownTable(shown, preview));
+    if (!isRewritten) {
       redrawList(documentContent, 'data-part', [preview]);
     }
     hideDocumentOutline();

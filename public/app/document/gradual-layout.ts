@@ -183,7 +183,7 @@ export function showLineNumbers(first: number, last: number): void {
 }
 
 /** How far below the upper edge something stands; the document itself by what is scrolled above it. */
-export function distanceFromTop(element: Element): number {
+export function distanceFromTop(element: Place['element']): number {
   if (element === documentContent) return -documentContent.scrollTop;
   return element.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
 }
@@ -196,7 +196,8 @@ export function layOutFor({ element, distance }: Place): void {
     const last = hasUnreadBlocks() && documentContent.lastElementChild;
     return last ? distanceFromTop(last) + last.clientHeight : Infinity;
   };
-  const isBelow = () => state.postponedParts.some((part) => part.contains(element));
+  const isBelow = () =>
+    state.postponedParts.some((part) => element instanceof Element && part.contains(element));
   const isShort = () => end() - distanceFromTop(element) + distance < documentContent.clientHeight;
   while (isBelow() || isShort()) layOutNextPart();
 }

@@ -1,14 +1,16 @@
 // Where the reader is: an element, and how far below the upper edge it stands. Pictures, diagrams and
 // datasets get their height later than the text around them, and files change while they are read. So a
 // place is found first, and then held until all have their height or the reader moves on.
-import { linesInNewerText } from '../core/current-document.js';
+import { lineInNewerText } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
+import { firstLineInSight, lineOfPlace, placeOfLine } from './file-places.js';
 import { focusPreviewDocumentContent } from './focus.js';
 import { distanceFromTop, layOutFor } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
-import { elementOfLine, firstElementInSight, lineOf } from './source-places.js';
+import { keepScrolledParts } from './scrolled-parts.js';
+import { elementOfLine } from './source-places.js';
 
 /** How far below the upper edge the text begins for a reader. */
 const READING_OFFSET = 16;
@@ -19,6 +21,10 @@ const { documentContent } = elements;
 /** A place by pixels: that of the document itself. */
 function placeAt(scrollTop: number): Place {
   return { element: documentContent, distance: -scrollTop };
+}
+
+function isInPage(element: Place['element']): boolean {
+  return element instanceof Element ? element.isConnected : element.startContainer.isConnected;
 }
 
 function holdPlace(place: Place): void {
@@ -32,13 +38,13 @@ function holdPlace(place: Place): void {
   const hold = () => {
     if (state.heldPlace !== place) return;
     const shift = Math.round(distanceFromTop(element) - distance);
-    if (element.isConnected) documentContent.scrollTop += shift;
+    if (isInPage(element)) documentContent.scrollTop += shift;
     // A picture that fails gets its note a moment after it stopped loading.
     const hasWaited = waiting.length > 0;
     waiting = waiting.filter(isWaiting);
     const isShort =
       distanceFromTop(element) > distance + 1 && documentContent.querySelector('.is-unfinished');
-    if (element.isConnected && (hasWaited || isShort)) requestAnimationFrame(hold);
+    if (isInPage(element) && (hasWaited || isShort)) requestAnimationFrame(hold);
     else releasePlace();
   };
   hold();
@@ -89,10 +95,10 @@ export function showEnd(): void {
 }
 
 function isStillAt({ element, distance }: Place): boolean {
-  return element.isConnected && Math.abs(distanceFromTop(element) - distance) < 1;
+  return isInPage(element) && Math.abs(distanceFromTop(element) - distance) < 1;
 }
 
-/** Files that are no documents have no lines here, but parts with names. */
+/** Parts of a JSON file have names, which they keep. */
 const namedParts = () => [...documentContent.querySelectorAll('[data-part]')];
 
 function firstPartInSight(): Element | undefined {
@@ -102,8 +108,8 @@ function firstPartInSight(): Element | undefined {
   });
 }
 
-function samePart(element: Element): Element | undefined {
-  const name = element.getAttribute('data-part');
+function samePart(element: Place['element']): Element | undefined {
+  const name = element instanceof Element ? element.getAttribute('data-part') : null;
   if (name === null) return undefined;
   return namedParts().find((part) => part.getAttribute('data-part') === name);
 }
@@ -117,7 +123,7 @@ function placeOfReader(): Place {
   // Parts of a pixel would add up while a file is written again and again.
   const { lastPlace } = state;
   if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
-  const element = firstElementInSight() ?? firstPartInSight();
+  const element = firstLineInSight() ?? firstPartInSight();
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
 }
 
@@ -128,6 +134,8 @@ function placeOfReader(): Place {
 export function keepPlace(): () => void {
   const { currentDocument: before } = state;
   const place = state.heldPlace ?? placeOfReader();
+  const line = lineOfPlace(place.element);
+  const scrollPartsAgain = keepScrolledParts();
   const { scrollTop } = documentContent;
   const hasKeys = () => documentContent.contains(document.activeElement);
   const hadKeys = hasKeys();
@@ -135,19 +143,14 @@ export function keepPlace(): () => void {
     const { currentDocument: after } = state;
     // The link or number that had the focus may be another one now.
     if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
-    if (place.element.isConnected || !before || !after) {
+    const lineNow = (oldLine: number) =>
+      before && after ? lineInNewerText(oldLine, before, after) : undefined;
+    scrollPartsAgain(lineNow);
+    if (place.element instanceof Element && place.element.isConnected) {
       holdPlace(place);
       return;
     }
-    const part = samePart(place.element);
-    if (part) {
-      holdPlace({ ...place, element: part });
-      return;
-    }
-    const oldLine = lineOf(place.element);
-    const lines = before.sourceLines.map(({ number }) => number).filter((line) => line >= oldLine);
-    const [line] = linesInNewerText(lines, before, after);
-    const element = line === undefined ? undefined : elementOfLine(line);
+    const element = samePart(place.element) ?? placeOfLine(lineNow(line));
     if (element) holdPlace({ ...place, element });
     else showScrollTop(scrollTop);
   };

@@ -49,19 +49,29 @@ export function elementOfLine(line: number): HTMLElement | undefined {
   return block && nearest(placesIn(block));
 }
 
+/** The first of elements that stand one below the other to reach below a height; measures only a few. */
+export function firstReachingBelow<Part extends Element>(
+  top: number,
+  stack: readonly Part[],
+): Part | undefined {
+  let [first, end] = [0, stack.length];
+  while (first < end) {
+    const middle = Math.floor((first + end) / 2);
+    const bottom = stack[middle]?.getBoundingClientRect().bottom ?? 0;
+    if (bottom <= top) first = middle + 1;
+    else end = middle;
+  }
+  return stack[first];
+}
+
 /** With what the visible part of the rendered document begins: the first thing that begins there. */
 export function firstElementInSight(): HTMLElement | undefined {
   const { top, bottom } = documentContent.getBoundingClientRect();
   // A part of a pixel is lost where the page is zoomed.
   const contentTop = top - 1;
   const blocks = sourceBlocks(documentContent);
-  let [first, end] = [0, blocks.length];
-  while (first < end) {
-    const middle = Math.floor((first + end) / 2);
-    const blockEnd = blocks[middle]?.getBoundingClientRect().bottom ?? 0;
-    if (blockEnd <= contentTop) first = middle + 1;
-    else end = middle;
-  }
+  const firstBlock = firstReachingBelow(contentTop, blocks);
+  const first = firstBlock ? blocks.indexOf(firstBlock) : blocks.length;
   const places = blocks
     .slice(first, first + 2)
     .flatMap((block) => (scrollsByItself(block) ? placesOf([block]) : placesIn(block)));

@@ -56,6 +56,7 @@ import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../doc
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
+import { rememberScrolledPart } from '../document/scrolled-parts.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { followSizeWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
@@ -179,6 +180,7 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('focusin', stopAtFocusedNumber);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
   elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
+  elements.documentContent.addEventListener('scroll', rememberScrolledPart, { capture: true });
   const besideLines = new ResizeObserver(scheduleSelectionPopoverPosition);
   besideLines.observe(elements.documentContent);
   besideLines.observe(elements.sourceEditor);

@@ -11,9 +11,12 @@ interface DocumentMatch extends TextRange {
   readonly range?: StaticRange;
 }
 
-/** An element of the document, or the document itself, and how far it stands below the upper edge. */
+/**
+ * An element of the document, some of its text, or the document itself, and how far it stands below the
+ * upper edge.
+ */
 export interface Place {
-  readonly element: Element;
+  readonly element: Element | Range;
   readonly distance: number;
 }
 
@@ -55,6 +58,8 @@ export interface DocumentState {
   heldPlace: Place | null;
   /** Where it was kept last. */
   lastPlace: Place | null;
+  /** What the reader has scrolled within the document, as wide tables, and where it was kept last. */
+  scrolledParts: ReadonlyMap<Element, Place | null>;
   /** What the reader was last led to: Tab goes on from there. */
   tabStart: ChildNode | null;
   /** As typed; it stays when the find bar closes. */
@@ -94,6 +99,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectionPopoverFrame: null,
     heldPlace: null,
     lastPlace: null,
+    scrolledParts: new Map(),
     tabStart: null,
     documentSearchQuery: '',
     documentSearchMatches: [],

@@ -1,8 +1,9 @@
 import { visualLength } from '../../../../src/content/tables/column-layout.js';
 import { parseDelimitedRecords } from '../../../../src/content/delimited-data.js';
+import { hunksBetween } from '../../../document-changes.js';
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
-import { fillAsNeeded } from './late-content.js';
+import { fillAsNeeded, fillFurther } from './late-content.js';
 import { readonlyMessage } from './messages.js';
 
 type Row = readonly string[];
@@ -43,6 +44,73 @@ function columnWidths(rows: readonly Row[]): string {
     .join(' ');
 }
 
+interface LargeTable {
+  records: readonly Row[];
+  /** How many of them have their rows in the page. */
+  made: number;
+}
+
+const largeTables = new WeakMap<Element, LargeTable>();
+
+function fillLargeTable(
+  table: HTMLTableElement,
+  records: readonly Row[],
+  rowsOfPart: number,
+): void {
+  const content: LargeTable = { records, made: 1 };
+  largeTables.set(table, content);
+  table.classList.add('is-large');
+  table.style.setProperty('--columns', columnWidths(records));
+  table.style.setProperty('--rows-of-part', String(rowsOfPart));
+  fillAsNeeded(table, () => {
+    const part = content.records.slice(content.made, content.made + rowsOfPart);
+    content.made += part.length;
+    return part.length > 0 ? bodyElement(part) : undefined;
+  });
+}
+
+/**
+ * Gives a large table that is shown the rows of the next one, and keeps those that it has: a file that
+ * grows is written every few seconds. Answers false when the next one has to take its place.
+ */
+export function rewriteShownTable(shown: Element | null, next: Element): boolean {
+  const [table, nextTable] = [shown, next].map((preview) => preview?.querySelector('table'));
+  const content = table && largeTables.get(table);
+  const nextContent = nextTable && largeTables.get(nextTable);
+  if (!content || !nextContent) return false;
+  const [before, after] = [content, nextContent].map(({ records }) =>
+    records.map((cells) => cells.join('\0')),
+  );
+  const changes = hunksBetween(before ?? [], after ?? []).filter(
+    ({ beforeStart }) => beforeStart < content.made,
+  );
+  const isSmall = changes.every(
+    ({ beforeStart, afterStart, afterEnd }) =>
+      beforeStart > 0 && afterEnd - afterStart < CELLS_OF_PART,
+  );
+  if (!isSmall) return false;
+
+  const rows = [...table.rows];
+  for (const { beforeStart, beforeEnd, afterStart, afterEnd } of changes) {
+    const newRows = nextContent.records
+      .slice(afterStart, afterEnd)
+      .map((record) => rowElement(record, 'td'));
+    const oldRows = rows.slice(beforeStart, beforeEnd);
+    rows[beforeStart]?.before(...newRows);
+    for (const row of oldRows) row.remove();
+    content.made += newRows.length - oldRows.length;
+  }
+  for (const part of table.querySelectorAll('tbody:empty')) part.remove();
+  content.records = nextContent.records;
+  const columns = nextTable.style.getPropertyValue('--columns');
+  // All cells would get their styles anew.
+  if (columns !== table.style.getPropertyValue('--columns')) {
+    table.style.setProperty('--columns', columns);
+  }
+  fillFurther(table);
+  return true;
+}
+
 export function csvPreview(text: string): HTMLElement {
   const records = parseDelimitedRecords(text, ',', { lenient: true });
   const [header, ...rows] = records;
@@ -54,13 +122,7 @@ export function csvPreview(text: string): HTMLElement {
   if (cells <= MOST_FITTED_CELLS) {
     table.append(bodyElement(rows));
   } else {
-    table.classList.add('is-large');
-    table.style.setProperty('--columns', columnWidths(records));
-    const rowsOfPart = Math.ceil((CELLS_OF_PART * rows.length) / cells);
-    table.style.setProperty('--rows-of-part', String(rowsOfPart));
-    fillAsNeeded(table, Math.ceil(rows.length / rowsOfPart), (part) =>
-      bodyElement(rows.slice(part * rowsOfPart, (part + 1) * rowsOfPart)),
-    );
+    fillLargeTable(table, records, Math.ceil((CELLS_OF_PART * rows.length) / cells));
   }
   return createElement('section', 'file-preview-table', {}, [
     createElement('div', 'table-scroll', {}, [table]),

@@ -50,8 +50,9 @@ export function jsonTreeNode(
   ]);
   const content = createElement('div', 'json-tree-children');
   const make = () =>
-    fillAsNeeded(content, entries.length, (index) => {
-      const [name = '', entry] = entries[index] ?? [];
+    fillAsNeeded(content, () => {
+      const [name, entry] = entries[content.childElementCount] ?? [];
+      if (name === undefined) return undefined;
       return jsonTreeNode(entry, `${place}\0${name}`, name, depth + 1);
     });
   const className = `json-tree-node is-${type}`;

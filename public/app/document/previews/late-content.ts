@@ -8,7 +8,7 @@ const BATCH_SIZE = 5000;
 const LEAST_SIZE = 10;
 
 /** What makes the rest of an element's content. */
-const makers = new WeakMap<Element, () => void>();
+const makers = new WeakMap<Element, (size?: number) => void>();
 
 /** Remembers how the content of a closed or shortened element is made. */
 export function makeLater(element: HTMLElement, make: () => void): void {
@@ -24,6 +24,16 @@ export function makeContent(element: HTMLElement): void {
   if (element.matches('.is-unmade, .is-unfinished')) makers.get(element)?.();
 }
 
+/** Goes on with a list, also with one that had come to its end. */
+export function fillFurther(list: Element): void {
+  makers.get(list)?.(BATCH_SIZE);
+}
+
+/** Goes on with a shortened list until it has what is looked for. */
+export function fillUntil(list: Element, isThere: () => boolean): void {
+  while (!isThere() && list.matches('.is-unfinished')) fillFurther(list);
+}
+
 /** Makes all that the reader has not come to yet. */
 export function makeAllContent(root: Element): void {
   const unmade = () => [...root.querySelectorAll<HTMLElement>('.is-unmade, .is-unfinished')];
@@ -31,22 +41,18 @@ export function makeAllContent(root: Element): void {
 }
 
 /** Adds the elements of a list as the reader comes near its end: all at once could hold the page. */
-export function fillAsNeeded(
-  list: HTMLElement,
-  count: number,
-  make: (index: number) => Element,
-): void {
-  let filled = 0;
+export function fillAsNeeded(list: HTMLElement, makeNext: () => Element | undefined): void {
   const addBatch = (size = BATCH_SIZE) => {
     end.disconnect();
-    for (let added = 0; filled < count && added < size; filled += 1) {
-      const element = make(filled);
-      list.append(element);
-      added += Math.max(LEAST_SIZE, element.querySelectorAll('*').length);
+    let next: Element | undefined;
+    for (let added = 0; added < size;) {
+      next = makeNext();
+      if (!next) break;
+      list.append(next);
+      added += Math.max(LEAST_SIZE, next.querySelectorAll('*').length);
     }
-    const isUnfinished = filled < count;
-    list.classList.toggle('is-unfinished', isUnfinished);
-    if (isUnfinished && list.lastElementChild) end.observe(list.lastElementChild);
+    list.classList.toggle('is-unfinished', next !== undefined);
+    if (next) end.observe(next);
   };
   const end = new IntersectionObserver(
     (entries) => {
@@ -54,6 +60,6 @@ export function fillAsNeeded(
     },
     { root: elements.documentContent, rootMargin: '100%' },
   );
-  makers.set(list, () => addBatch(Infinity));
+  makers.set(list, (size = Infinity) => addBatch(size));
   addBatch();
 }

@@ -9,7 +9,11 @@ export function rewriteShownText(shown: Element | null, next: Element): boolean 
     (preview) => preview?.querySelector('pre > code')?.firstChild,
   );
   if (!(text instanceof Text && nextText instanceof Text)) return false;
-  const start = firstDifference(text.data, nextText.data);
-  text.replaceData(start, text.length - start, nextText.data.slice(start));
+  const [before, after] = [text.data, nextText.data];
+  const start = firstDifference(before, after);
+  const rest = Math.min(before.length, after.length) - start;
+  let same = 0;
+  while (same < rest && before.at(-1 - same) === after.at(-1 - same)) same += 1;
+  text.replaceData(start, before.length - same - start, after.slice(start, after.length - same));
   return next.isEqualNode(shown);
 }

@@ -1,0 +1,60 @@
+// What scrolls by itself within the document, as a wide table does: when it is drawn anew, the reader's
+// row and column stay in sight there.
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import type { Place } from '../core/state/document.js';
+import { lineOfPlace } from './file-places.js';
+import { elementOfLine, firstReachingBelow } from './source-places.js';
+
+const SCROLLING_PARTS = 'pre, .table-scroll, .mdx-flow-scroll, .mdx-chart';
+const LINES = 'tbody [data-source-table-line], [data-source-code-line]';
+
+export function rememberScrolledPart({ target }: Event): void {
+  if (!(target instanceof Element) || target === elements.documentContent) return;
+  if (!state.scrolledParts.has(target)) {
+    state.scrolledParts = new Map([...state.scrolledParts, [target, null]]);
+  }
+}
+
+function distanceWithin(part: Element, element: Place['element']): number {
+  return element.getBoundingClientRect().top - part.getBoundingClientRect().top;
+}
+
+/** The first row that shows below the header. */
+function placeIn(part: Element, last: Place | null): Place {
+  // Parts of a pixel would add up while a file is written again and again.
+  if (last && Math.abs(distanceWithin(part, last.element) - last.distance) < 1) return last;
+  const lines = [...part.querySelectorAll<HTMLElement>(LINES)].filter(({ hidden }) => !hidden);
+  const header = part.querySelector('thead')?.offsetHeight ?? 0;
+  const element = firstReachingBelow(part.getBoundingClientRect().top + header, lines) ?? part;
+  return { element, distance: distanceWithin(part, element) };
+}
+
+/** The function that comes back scrolls them again; it is told where lines stand by then. */
+export function keepScrolledParts(): (lineNow: (line: number) => number | undefined) => void {
+  const kept = [...state.scrolledParts]
+    .filter(([part]) => part.isConnected)
+    .map(([part, last]) => {
+      const { scrollTop, scrollLeft } = part;
+      const place = placeIn(part, last);
+      return { part, scrollTop, scrollLeft, place, line: lineOfPlace(place.element) };
+    });
+  return (lineNow) => {
+    const scrolledParts = new Map<Element, Place | null>();
+    for (const { part, scrollTop, scrollLeft, place, line } of kept) {
+      const newLine = part.isConnected ? undefined : lineNow(line);
+      const element = newLine === undefined ? undefined : elementOfLine(newLine);
+      const ownPart = element?.closest(SCROLLING_PARTS);
+      // What was taken out for a moment has lost its place, too.
+      const newPart = part.isConnected
+        ? part
+        : (ownPart ?? element?.querySelector(SCROLLING_PARTS));
+      newPart?.scrollTo(scrollLeft, scrollTop);
+      if (element && ownPart && scrollTop > 0) {
+        ownPart.scrollTop += distanceWithin(ownPart, element) - place.distance;
+      }
+      if (newPart) scrolledParts.set(newPart, ownPart && element ? { ...place, element } : null);
+    }
+    state.scrolledParts = scrolledParts;
+  };
+}

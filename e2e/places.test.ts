@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { randomFrom } from './random-steps.js';
 import { openWorkbench } from './workbench.js';
 
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400"></svg>';
@@ -123,6 +124,97 @@ test('what is read of a JSON file stays in sight when keys come in above it', as
   await write('a.json', JSON.stringify({ 'New 1': {}, 'New 2': {}, ...parts }));
   await page.waitForSelector('text=New 2', { state: 'attached' });
   await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(3);
+});
+
+const columns = (values: readonly string[]) => values.concat(Array(12).fill('some more words'));
+const tableRow = (text: string) => `| ${columns([text]).join(' | ')} |`;
+const tableHead = [tableRow('Name'), `|${' --- |'.repeat(13)}`];
+
+test.each([
+  {
+    file: 'wide.md',
+    head: ['# Table', '', ...tableHead],
+    lineOf: tableRow,
+    scrolled: '.table-scroll',
+  },
+  { file: 'small.csv', head: ['name,words'], lineOf: (text: string) => `${text},some words` },
+  {
+    file: 'large.csv',
+    head: [columns(['name']).join()],
+    lineOf: (text: string) => columns([text, '"two\nlines"']).join(),
+  },
+  { file: 'a.log', head: ['Start', ''], lineOf: (text: string) => `${text}\n` },
+])('what is read in $file stays in sight, whatever is written around it', async (kind) => {
+  const { file, head, lineOf, scrolled = '#document-content' } = kind;
+  const random = randomFrom(7);
+  const below = (count: number) => Math.floor(random() * count);
+  let items = Array.from({ length: 900 }, (_, index) => `item ${index}.`);
+  const text = () => `${[...head, ...items.map(lineOf)].join('\n')}\n`;
+  const { page, write } = await openWorkbench({
+    files: { 'README.md': '', [file]: text() },
+    address: `/?file=${file}`,
+  });
+  /** Where a text stands beside what scrolls; null as long as it does not. */
+  const place = (wanted: string) =>
+    page.evaluate(
+      ([name = '', part = '']) => {
+        const texts = document.createTreeWalker(
+          document.querySelector('#document-content') ?? document,
+          NodeFilter.SHOW_TEXT,
+        );
+        for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+          const start = node.textContent?.indexOf(name) ?? -1;
+          if (start < 0) continue;
+          const range = new Range();
+          range.setStart(node, start);
+          range.setEnd(node, start + 1);
+          const { left, top } = range.getBoundingClientRect();
+          const edge = document.querySelector(part)?.getBoundingClientRect().left ?? NaN;
+          return { left: left - edge, top };
+        }
+        return null;
+      },
+      [wanted, scrolled],
+    );
+
+  await expect.poll(() => place('item 0.')).not.toBeNull();
+  for (const step of [1, 2, 3]) {
+    await page.$eval(scrolled, (element, top) => element.scrollTo(300, top), step * 3000);
+    await page.waitForTimeout(100);
+  }
+  const { y = 0, height = 0 } = (await page.locator(scrolled).boundingBox()) ?? {};
+  const middles = await Promise.all(items.map(async (name) => (await place(name))?.top ?? NaN));
+  const read = middles.findIndex((top) => top > y + height / 2);
+  const name = items[read] ?? '';
+  const before = await place(name);
+  for (let round = 0; round < 8; round += 1) {
+    const at = items.indexOf(name);
+    const [above, near, rest] = [
+      items.slice(0, at - 40),
+      items.slice(at - 40, at + 40),
+      items.slice(at + 40),
+    ];
+    for (const part of [above, rest]) {
+      const added = Array.from({ length: below(5) }, (_, index) => `new ${round}-${index}.`);
+      part.splice(below(part.length), below(4), ...added);
+    }
+    near[41] = `round ${round}.`;
+    items = [...above, ...near, ...rest];
+    if (round === 4) {
+      // Many programs empty a file before they write it.
+      await write(file, '');
+      await expect.poll(() => place(name)).toBeNull();
+    }
+    await write(file, text());
+    await expect.poll(() => place(`round ${round}.`)).not.toBeNull();
+    await expect
+      .poll(async () => {
+        const now = await place(name);
+        if (!now || !before) return NaN;
+        return Math.max(Math.abs(now.left - before.left), Math.abs(now.top - before.top));
+      })
+      .toBeLessThan(3);
+  }
 });
 
 test('line numbers stand beside their lines, whatever the heights become', async () => {

@@ -89,8 +89,10 @@ export function lineInNewerText(
   after: DocumentPayload,
 ): number | undefined {
   const text = textOf(before);
-  const lines = linesBetween(line, text.split('\n').length);
-  return linesAfterEdit(lines, text, textOf(after))[0];
+  const texts = text.split('\n');
+  // Any text has blank lines.
+  const others = linesBetween(line + 1, texts.length).filter((other) => texts[other - 1]?.trim());
+  return linesAfterEdit([line, ...others], text, textOf(after))[0];
 }
 
 /** The page's address always names what is shown; moving through documents is the tabs' own history. */

@@ -19,7 +19,12 @@ function shownText(): Text | null {
 function lineOfText(text: Text, line: number): Range {
   const { data } = text;
   let start = 0;
-  for (let number = 1; number < line; number += 1) start = data.indexOf('\n', start) + 1;
+  for (let number = 1; number < line; number += 1) {
+    const end = data.indexOf('\n', start) + 1;
+    // Behind the last line break nothing has a place.
+    if (end === 0 || end === data.length) break;
+    start = end;
+  }
   const range = new Range();
   range.setStart(text, start);
   range.setEnd(text, Math.min(start + 1, text.length));

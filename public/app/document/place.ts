@@ -33,6 +33,7 @@ function holdPlace(place: Place): void {
   let waiting = latePartsIn(documentContent).filter(isWaiting);
   state.heldPlace = place;
   state.lastPlace = place;
+  state.returnToLostPlace = null;
   // The browser would move along with what grows.
   documentContent.style.overflowAnchor = 'none';
   const hold = () => {
@@ -45,15 +46,20 @@ function holdPlace(place: Place): void {
     const isShort =
       distanceFromTop(element) > distance + 1 && documentContent.querySelector('.is-unfinished');
     if (isInPage(element) && (hasWaited || isShort)) requestAnimationFrame(hold);
-    else releasePlace();
+    else stopHolding();
   };
   hold();
 }
 
-/** The reader moves on. */
-export function releasePlace(): void {
+function stopHolding(): void {
   state.heldPlace = null;
   documentContent.style.overflowAnchor = '';
+}
+
+/** The reader moves on. */
+export function releasePlace(): void {
+  stopHolding();
+  state.returnToLostPlace = null;
 }
 
 /** Leads the reader to an element of the document. */
@@ -127,31 +133,44 @@ function placeOfReader(): Place {
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
 }
 
-/**
- * Remembers where the reader is while the document is drawn anew. The function that comes back leads
- * them there again, by the text where its element was replaced.
- */
-export function keepPlace(): () => void {
+/** The function that comes back leads the reader to the same text again; it answers whether all is there. */
+function rememberPlace(): () => boolean {
   const { currentDocument: before } = state;
   const place = state.heldPlace ?? placeOfReader();
   const line = lineOfPlace(place.element);
   const scrollPartsAgain = keepScrolledParts();
-  const { scrollTop } = documentContent;
+  const { scrollLeft, scrollTop } = documentContent;
+  return () => {
+    const { currentDocument: after } = state;
+    const lineNow = (oldLine: number) =>
+      before && after ? lineInNewerText(oldLine, before, after) : undefined;
+    const arePartsThere = scrollPartsAgain(lineNow);
+    const isKept = place.element instanceof Element && place.element.isConnected;
+    const element = isKept
+      ? place.element
+      : (samePart(place.element) ?? placeOfLine(lineNow(line)));
+    documentContent.scrollLeft = scrollLeft;
+    if (element) holdPlace(isKept ? place : { ...place, element });
+    else showScrollTop(scrollTop);
+    return arePartsThere && element !== undefined;
+  };
+}
+
+/**
+ * Remembers where the reader is while the document is drawn anew. The function that comes back leads
+ * them there again. Many programs empty a file before they write it: what was read is looked for until
+ * it is back, or the reader moves on.
+ */
+export function keepPlace(): () => void {
+  const { returnToLostPlace } = state;
+  const returnToPlace = rememberPlace();
   const hasKeys = () => documentContent.contains(document.activeElement);
   const hadKeys = hasKeys();
   return () => {
-    const { currentDocument: after } = state;
     // The link or number that had the focus may be another one now.
     if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
-    const lineNow = (oldLine: number) =>
-      before && after ? lineInNewerText(oldLine, before, after) : undefined;
-    scrollPartsAgain(lineNow);
-    if (place.element instanceof Element && place.element.isConnected) {
-      holdPlace(place);
-      return;
-    }
-    const element = samePart(place.element) ?? placeOfLine(lineNow(line));
-    if (element) holdPlace({ ...place, element });
-    else showScrollTop(scrollTop);
+    if (returnToLostPlace?.()) return;
+    const isThere = returnToPlace();
+    state.returnToLostPlace = returnToLostPlace ?? (isThere ? null : returnToPlace);
   };
 }

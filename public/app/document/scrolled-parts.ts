@@ -30,8 +30,11 @@ function placeIn(part: Element, last: Place | null): Place {
   return { element, distance: distanceWithin(part, element) };
 }
 
-/** The function that comes back scrolls them again; it is told where lines stand by then. */
-export function keepScrolledParts(): (lineNow: (line: number) => number | undefined) => void {
+/**
+ * The function that comes back scrolls them again; it is told where lines stand by then, and answers
+ * whether all parts are there.
+ */
+export function keepScrolledParts(): (lineNow: (line: number) => number | undefined) => boolean {
   const kept = [...state.scrolledParts]
     .filter(([part]) => part.isConnected)
     .map(([part, last]) => {
@@ -56,5 +59,6 @@ export function keepScrolledParts(): (lineNow: (line: number) => number | undefi
       if (newPart) scrolledParts.set(newPart, ownPart && element ? { ...place, element } : null);
     }
     state.scrolledParts = scrolledParts;
+    return scrolledParts.size === kept.length;
   };
 }

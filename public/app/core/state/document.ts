@@ -58,6 +58,8 @@ export interface DocumentState {
   heldPlace: Place | null;
   /** Where it was kept last. */
   lastPlace: Place | null;
+  /** Leads the reader back to a text that is gone; answers whether it is there again. */
+  returnToLostPlace: (() => boolean) | null;
   /** What the reader has scrolled within the document, as wide tables, and where it was kept last. */
   scrolledParts: ReadonlyMap<Element, Place | null>;
   /** What the reader was last led to: Tab goes on from there. */
@@ -99,6 +101,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     selectionPopoverFrame: null,
     heldPlace: null,
     lastPlace: null,
+    returnToLostPlace: null,
     scrolledParts: new Map(),
     tabStart: null,
     documentSearchQuery: '',

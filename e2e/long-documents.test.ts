@@ -84,3 +84,43 @@ test('a long document waits while the next one is on its way, and goes on when t
   refuse();
   await expect.poll(() => postponed.count()).toBeLessThan(count);
 });
+
+test('paper has every row and every column of a table, and breaks no word that fits', async () => {
+  const row = (text: string) => Array(24).fill(text);
+  const wide = ['Column', '---', 'a harbour'].map((text) => `|${row(text).join('|')}|`).join('\n');
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': `${wide}\n\n| Day | Address |\n| --- | --- |\n| 2026-01-01 | ${'long'.repeat(99)} |\n`,
+      'large.csv': `${row('2026-01-01').join()}\n`.repeat(1000),
+    },
+  });
+  const cells = page.locator('#document-content :is(th, td)');
+  for (const [file, count] of [
+    ['README.md', 52],
+    ['large.csv', 24_000],
+  ] as const) {
+    await page.emulateMedia({ media: 'screen' });
+    await page.setViewportSize({ width: 1280, height: 900 });
+    await page.click(`[data-tree-path="${file}"]`);
+    await page.waitForURL(`**file=${file}*`);
+    await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')));
+    await expect.poll(() => cells.count()).toBe(count);
+    await page.emulateMedia({ media: 'print' });
+    await page.setViewportSize({ width: 718, height: 900 });
+    const places = await cells.evaluateAll((all) =>
+      all.map((cell) => {
+        const range = new Range();
+        range.selectNodeContents(cell);
+        const lines = range.getClientRects().length;
+        return {
+          right: cell.getBoundingClientRect().right,
+          isBroken: lines > 1,
+          text: cell.textContent,
+        };
+      }),
+    );
+    expect(Math.max(...places.map(({ right }) => right))).toBeLessThanOrEqual(719);
+    const broken = places.filter(({ text, isBroken }) => isBroken && !/long|harbour/.test(text));
+    expect(broken).toEqual([]);
+  }
+});

@@ -3,8 +3,8 @@ import { modeFromStorageValue } from '../../mode-preference.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from '../document/content.js';
-import { finishDocument } from '../document/gradual-layout.js';
 import { isWaiting, latePartsIn } from '../document/late-parts.js';
+import { prepareForPaper } from '../document/paper.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { setMode } from './set-mode.js';
 import { flushPendingSourceSync } from './writing/save.js';
@@ -25,8 +25,8 @@ const nextAnimationFrame = () => new Promise((resolve) => requestAnimationFrame(
 const passing = { persist: false, focus: false };
 
 async function waitForPdfExportSurface(): Promise<void> {
-  finishDocument();
   await document.fonts.ready;
+  prepareForPaper();
   const begun = performance.now();
   const isAwaited = (part: HTMLElement) => {
     const patience = part instanceof HTMLImageElement ? PICTURE_PATIENCE_MS : PATIENCE_MS;

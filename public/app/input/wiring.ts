@@ -50,11 +50,12 @@ import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
-import { finishDocument, restWhileWriting } from '../document/gradual-layout.js';
+import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
+import { prepareForPaper } from '../document/paper.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
@@ -262,7 +263,7 @@ export function wireEvents(): void {
   }
   window.addEventListener('focus', handleToolStatusActivity);
   document.addEventListener('visibilitychange', handleToolStatusVisibilityChange);
-  window.addEventListener('beforeprint', finishDocument);
+  window.addEventListener('beforeprint', prepareForPaper);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);
 }

@@ -40,6 +40,14 @@ export function makeAllContent(root: Element): void {
   for (let parts = unmade(); parts.length > 0; parts = unmade()) parts.forEach(makeContent);
 }
 
+/** Fills all lists that are shortened; what the reader has closed stays so. */
+export function fillShownLists(root: Element): void {
+  const shortened = () => root.querySelectorAll('.is-unfinished:not(details:not([open]) *)');
+  for (let lists = shortened(); lists.length > 0; lists = shortened()) {
+    for (const list of lists) makers.get(list)?.();
+  }
+}
+
 /** Adds the elements of a list as the reader comes near its end: all at once could hold the page. */
 export function fillAsNeeded(list: HTMLElement, makeNext: () => Element | undefined): void {
   const addBatch = (size = BATCH_SIZE) => {

@@ -7,13 +7,16 @@ export function readNumber(value: unknown): number | undefined {
 /** More of them hold nothing but what a binary fraction adds. */
 const MOST_DECIMALS = 15;
 
-/** The decimals that a number is written with, or `known` if those are more. */
-export function decimalsOf(value: number, known = 0): number {
-  let decimals = known;
-  while (decimals <= MOST_DECIMALS) {
-    const scale = 10 ** decimals;
-    if (Math.round(value * scale) / scale === value) return decimals;
-    decimals += 1;
+/** With how many decimals the numbers among some values are written. */
+export function mostDecimals(values: readonly unknown[]): number {
+  let decimals = 0;
+  let scale = 1;
+  for (const value of values) {
+    if (typeof value !== 'number') continue;
+    while (decimals <= MOST_DECIMALS && Math.round(value * scale) / scale !== value) {
+      decimals += 1;
+      scale *= 10;
+    }
   }
   return decimals;
 }

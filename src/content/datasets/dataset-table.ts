@@ -1,4 +1,5 @@
 import type { DatasetManifest } from '../dataset-manifest.js';
+import { mostDecimals } from '../number-text.js';
 import { dayOf } from './calendar.js';
 import type { DatasetRow } from './dataset-rows.js';
 import type { DatasetValue } from './dataset-values.js';
@@ -15,6 +16,8 @@ export interface DateRows {
 export interface DatasetTable {
   readonly dates: readonly DateRows[];
   column(name: string): readonly DatasetValue[];
+  /** With how many decimals the numbers of a column are written. */
+  decimals(name: string): number;
 }
 
 /** A loaded dataset is asked for view after view, and sorting it takes longer than a query. */
@@ -55,12 +58,19 @@ function createTable(
   });
 
   const columns = new Map<string, readonly DatasetValue[]>();
+  const decimals = new Map<string, number>();
+  const column = (name: string) => {
+    const values = columns.get(name) ?? shareTexts(sorted.map((row) => row[name] ?? null));
+    columns.set(name, values);
+    return values;
+  };
   return {
     dates,
-    column(name) {
-      const values = columns.get(name) ?? shareTexts(sorted.map((row) => row[name] ?? null));
-      columns.set(name, values);
-      return values;
+    column,
+    decimals(name) {
+      const most = decimals.get(name) ?? mostDecimals(column(name));
+      decimals.set(name, most);
+      return most;
     },
   };
 }

@@ -1,4 +1,4 @@
-import { decimalsOf, withDecimals } from '../number-text.js';
+import { withDecimals } from '../number-text.js';
 import type { DatasetTable, DateRows } from './dataset-table.js';
 import type { DatasetValue } from './dataset-values.js';
 import { type RowFilter, passesFilter } from './query-filters.js';
@@ -45,7 +45,10 @@ export function selectRows(
         count: countSelected(begin, end, selected),
       }))
       .filter(({ count }) => count > 0),
-    summarize: (name, dates) => summarize(table.column(name), dates, selected),
+    summarize(name, dates) {
+      const summary = summarize(table.column(name), dates, selected);
+      return { ...summary, sum: withDecimals(summary.sum, table.decimals(name)) };
+    },
   };
 }
 
@@ -75,7 +78,6 @@ function summarize(
   let lastRow = -1;
   let numeric = true;
   let sum = 0;
-  let decimals = 0;
   let least = Number.POSITIVE_INFINITY;
   let most = Number.NEGATIVE_INFINITY;
   for (const { begin, end } of dates) {
@@ -87,7 +89,6 @@ function summarize(
       count += 1;
       if (typeof value === 'number') {
         sum += value;
-        decimals = decimalsOf(value, decimals);
         if (value < least) least = value;
         if (value > most) most = value;
       } else {
@@ -97,5 +98,5 @@ function summarize(
   }
   const first = column[firstRow] ?? null;
   const last = column[lastRow] ?? null;
-  return { count, first, last, numeric, sum: withDecimals(sum, decimals), least, most };
+  return { count, first, last, numeric, sum, least, most };
 }

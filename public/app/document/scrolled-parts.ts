@@ -4,12 +4,13 @@ import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
 import { lineOfPlace } from './file-places.js';
+import { scrollsByItself } from './gutter.js';
 import { elementOfLine, firstReachingBelow } from './source-places.js';
 
 const SCROLLING_PARTS = 'pre, .table-scroll, .mdx-flow-scroll, .mdx-chart';
 const LINES = 'tbody [data-source-table-line], [data-source-code-line]';
 
-export function rememberScrolledPart({ target }: Event): void {
+export function rememberScrolledPart({ target }: Pick<Event, 'target'>): void {
   if (!(target instanceof Element) || target === elements.documentContent) return;
   if (!state.scrolledParts.has(target)) {
     state.scrolledParts = new Map([...state.scrolledParts, [target, null]]);
@@ -20,21 +21,32 @@ function distanceWithin(part: Element, element: Place['element']): number {
   return element.getBoundingClientRect().top - part.getBoundingClientRect().top;
 }
 
-/** The first row that shows below the header. */
+/** The first row in sight, below the header. Who sees the very top goes on seeing it. */
 function placeIn(part: Element, last: Place | null): Place {
   // Parts of a pixel would add up while a file is written again and again.
   if (last && Math.abs(distanceWithin(part, last.element) - last.distance) < 1) return last;
   const lines = [...part.querySelectorAll<HTMLElement>(LINES)].filter(({ hidden }) => !hidden);
   const header = part.querySelector('thead')?.offsetHeight ?? 0;
-  const element = firstReachingBelow(part.getBoundingClientRect().top + header, lines) ?? part;
+  const { top } = part.getBoundingClientRect();
+  const paneTop = elements.documentContent.getBoundingClientRect().top;
+  const isTopInSight = part.scrollTop === 0 && top >= paneTop;
+  const first = isTopInSight
+    ? undefined
+    : firstReachingBelow(Math.max(top + header, paneTop), lines);
+  const element = first ?? part;
   return { element, distance: distanceWithin(part, element) };
 }
 
 /**
  * The function that comes back scrolls them again; it is told where lines stand by then, and answers
- * whether all parts are there.
+ * whether all parts are there. A table with which the visible part begins counts as scrolled.
  */
-export function keepScrolledParts(): (lineNow: (line: number) => number | undefined) => boolean {
+export function keepScrolledParts({
+  element: firstInSight,
+}: Place): (lineNow: (line: number) => number | undefined) => boolean {
+  const isTable = firstInSight instanceof HTMLElement && scrollsByItself(firstInSight);
+  const table = isTable && firstInSight.querySelector('.table-scroll');
+  if (table) rememberScrolledPart({ target: table });
   const kept = [...state.scrolledParts]
     .filter(([part]) => part.isConnected)
     .map(([part, last]) => {
@@ -53,7 +65,7 @@ export function keepScrolledParts(): (lineNow: (line: number) => number | undefi
         ? part
         : (ownPart ?? element?.querySelector(SCROLLING_PARTS));
       newPart?.scrollTo(scrollLeft, scrollTop);
-      if (element && ownPart && scrollTop > 0) {
+      if (element && ownPart) {
         ownPart.scrollTop += distanceWithin(ownPart, element) - place.distance;
       }
       if (newPart) scrolledParts.set(newPart, ownPart && element ? { ...place, element } : null);

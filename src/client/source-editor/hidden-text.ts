@@ -9,8 +9,6 @@ import { EditorView } from '@codemirror/view';
 import { replacementsOf, type TextReplacement } from './text-changes.js';
 import { changesWords } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './previews/live-previews.js';
-import { blocksAreKept } from './blocks/kept-blocks.js';
-import { textHasOwnLines } from './blocks/own-lines.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 
@@ -55,8 +53,7 @@ function selectionBesidePreviews(
     : EditorSelection.create(ranges, selection.mainIndex);
 }
 
-/** Tables are edited in their preview, so the cursor walks over them. */
-const tablesAreWalkedOver = EditorState.transactionFilter.of((transaction) => {
+const selectionsPassTables = EditorState.transactionFilter.of((transaction) => {
   const { startState, selection, docChanged } = transaction;
   if (!selection || docChanged) return transaction;
   const isPress = transaction.isUserEvent('select.pointer');
@@ -81,6 +78,9 @@ const tablesAreLeft = EditorView.updateListener.of(({ view, state }) => {
   if (beside !== state.selection) view.dispatch({ selection: beside });
 });
 
+/** Tables are edited in their preview, so the cursor walks over them. */
+export const tablesAreWalkedOver: Extension = [selectionsPassTables, tablesAreLeft];
+
 /** Whether the preview's lines stay as they are and by themselves, or all go. */
 function sparesPreview(doc: Text, { from, to, insert }: TextReplacement, preview: PreviewRange) {
   if (to < preview.from || from > preview.to) return true;
@@ -90,7 +90,7 @@ function sparesPreview(doc: Text, { from, to, insert }: TextReplacement, preview
 }
 
 /** Keys beside a preview never change the text behind it, which nobody sees. */
-const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
+export const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes } = transaction;
   if (!changesWords(transaction)) return transaction;
   const isHarmed = replacementsOf(changes).some((edit) =>
@@ -100,12 +100,3 @@ const previewsAreSpared = EditorState.transactionFilter.of((transaction) => {
   );
   return isHarmed ? [] : transaction;
 });
-
-/** The last one of these filters is asked first. */
-export const hiddenText: Extension = [
-  tablesAreWalkedOver,
-  tablesAreLeft,
-  previewsAreSpared,
-  textHasOwnLines,
-  blocksAreKept,
-];

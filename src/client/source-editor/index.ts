@@ -5,12 +5,15 @@ import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
+import { blocksAreKept } from './blocks/kept-blocks.js';
+import { textHasOwnLines } from './blocks/own-lines.js';
 import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { gapBelowImage } from './blocks/block-edges.js';
 import { copyItems } from './items/copy-items.js';
 import { draggedWordsStandApart } from './insertion/dragged-words.js';
 import { minimalDocumentChange } from './text-changes.js';
 import { watchFocus } from './editor-focus.js';
+import { previewsAreSpared, tablesAreWalkedOver } from './hidden-text.js';
 import { hiddenMarksAreNoPlaces } from './inline/hidden-marks.js';
 import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './insertion/late-insertion.js';
@@ -84,6 +87,24 @@ const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
   focusing ? livePreviewEnterEffect.of(true) : null,
 );
 
+/** Each is asked what a change or a selection shall be, and sees what those above have made of it. */
+const changeFilters: readonly Extension[] = [
+  draggedWordsStandApart,
+  pastesFit,
+  typedMarkersReplace,
+  selectedLinesAreWhole,
+  marksStayWhole,
+  starsStandBesideLetters,
+  hiddenMarksAreNoPlaces,
+  linesAreWords,
+  blocksAreKept,
+  textHasOwnLines,
+  previewsAreSpared,
+  tablesAreWalkedOver,
+  keysHaveOwners,
+  belongingsStay,
+];
+
 export function createSourceEditor(options: SourceEditorOptions = {}): SourceEditor {
   const { parent } = options;
   const locale = options.locale ?? options.language;
@@ -132,24 +153,15 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveRenderOptions.of(options.getRenderOptions?.() ?? {}),
           liveTableInteraction.of(table),
           liveComponentInteraction.of(component),
-          // Filters are asked from the last to the first: this one sees what will be deleted indeed.
-          belongingsStay,
-          keysHaveOwners,
+          // The editor asks the last one first.
+          changeFilters.toReversed(),
           liveEditingSuppression,
           liveMarkdown,
           tableRowsInSight,
           liveKeys,
           markersAreKept,
-          linesAreWords,
-          hiddenMarksAreNoPlaces,
-          starsStandBesideLetters,
-          marksStayWhole,
           marksGoAroundWords,
-          selectedLinesAreWhole,
-          typedMarkersReplace,
           copiedLinesAreWhole,
-          pastesFit,
-          draggedWordsStandApart,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

@@ -9,7 +9,6 @@ import {
 } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
 import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
-import { hiddenText } from '../hidden-text.js';
 import type { LiveSection } from '../previews/live-blocks.js';
 import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
@@ -151,7 +150,6 @@ export const liveMarkdown: Extension = [
   livePreviews,
   previewLineNumbers,
   headingNumbersAreLevel,
-  hiddenText,
   previewEntry,
   ViewPlugin.fromClass(LiveLines, { decorations: ({ decorations }) => decorations }),
 ];

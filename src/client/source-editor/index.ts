@@ -5,19 +5,13 @@ import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
-import { blocksAreKept } from './blocks/kept-blocks.js';
-import { textHasOwnLines } from './blocks/own-lines.js';
 import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { gapBelowImage } from './blocks/block-edges.js';
 import { copyItems } from './items/copy-items.js';
-import { draggedWordsStandApart } from './insertion/dragged-words.js';
 import { minimalDocumentChange } from './text-changes.js';
 import { watchFocus } from './editor-focus.js';
-import { previewsAreSpared, tablesAreWalkedOver } from './hidden-text.js';
-import { hiddenMarksAreNoPlaces } from './inline/hidden-marks.js';
-import { areKeysForText, giveKeys, keysHaveOwners } from './key-owner.js';
+import { areKeysForText, giveKeys } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './insertion/late-insertion.js';
-import { linesAreWords } from './markers/line-words.js';
 import { createLiveMdxComponentInteraction } from './components/live-component.js';
 import {
   liveComponentInteraction,
@@ -31,26 +25,21 @@ import { createLiveTableInteraction } from './table/live-table.js';
 import { tableRowsInSight } from './table/rows.js';
 import { markersAreKept } from './markers/marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
-import { starsStandBesideLetters } from './inline/marks-beside-letters.js';
 import { moveItem } from './items/move-item.js';
 import { pasteThroughPage } from './insertion/paste.js';
 import { copiedLinesAreWhole } from './items/pasted-items.js';
-import { pastesFit } from './blocks/pasted-lines.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
-import { belongingsStay } from './items/removed-lines.js';
 import { reorder } from './items/reorder.js';
-import { selectedLinesAreWhole } from './markers/whole-lines.js';
 import { slashCommandCompletionSource } from './insertion/slash-commands.js';
 import { liveEditingSuppression } from './lines/live-suppression.js';
 import { mergeLight } from './page-marks/merge-light.js';
 import { documentSearchEffect, searchMarks } from './page-marks/search-marks.js';
 import { selectedLines, selectedLinesEffect } from './page-marks/selected-lines.js';
 import { loadTexts } from './loading/text-loading.js';
-import { typedMarkersReplace } from './blocks/typed-markers.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
-import { marksStayWhole } from './inline/whole-marks.js';
 import { marksGoAroundWords } from './inline/wrapped-selection.js';
+import { writingRules } from './writing-rules.js';
 
 export {
   imageLineAttributes,
@@ -86,24 +75,6 @@ const liveKeys = Prec.high(
 const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
   focusing ? livePreviewEnterEffect.of(true) : null,
 );
-
-/** Each is asked what a change or a selection shall be, and sees what those above have made of it. */
-const changeFilters: readonly Extension[] = [
-  draggedWordsStandApart,
-  pastesFit,
-  typedMarkersReplace,
-  selectedLinesAreWhole,
-  marksStayWhole,
-  starsStandBesideLetters,
-  hiddenMarksAreNoPlaces,
-  linesAreWords,
-  blocksAreKept,
-  textHasOwnLines,
-  previewsAreSpared,
-  tablesAreWalkedOver,
-  keysHaveOwners,
-  belongingsStay,
-];
 
 export function createSourceEditor(options: SourceEditorOptions = {}): SourceEditor {
   const { parent } = options;
@@ -153,8 +124,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveRenderOptions.of(options.getRenderOptions?.() ?? {}),
           liveTableInteraction.of(table),
           liveComponentInteraction.of(component),
-          // The editor asks the last one first.
-          changeFilters.toReversed(),
+          writingRules,
           liveEditingSuppression,
           liveMarkdown,
           tableRowsInSight,

@@ -18,6 +18,9 @@ test.each([
   ['- a -|', '- a - |'],
   ['- - a|', '- - a |'],
   ['-|', '- |'],
+  ['## ##|', '## |'],
+  ['> # ###|\na', '> ### |\na'],
+  ['## C #|', '## C # |'],
 ])('a blank in %j makes %j', (text, result) => {
   const state = stateOf(text, typedMarkersReplace);
   const typed = state.update(state.replaceSelection(' '), { userEvent: 'input.type' });

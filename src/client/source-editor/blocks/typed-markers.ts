@@ -30,6 +30,9 @@ function tickedBox(state: EditorState, { from, insert }: TextReplacement): TextR
   return { from: place, to: place + 1, insert };
 }
 
+/** An empty heading, and the marks of another one that were typed behind its own. */
+const TWO_HEADINGS = /^([\s>]*)#{1,6}[ \t]+(#{1,6})$/;
+
 const isNumber = (marker: string): boolean => /^\d/.test(marker);
 
 /** A marker that is typed into an empty item says of which kind that is. */
@@ -48,6 +51,15 @@ export const typedMarkersReplace = EditorState.transactionFilter.of((transaction
   if (edit.from < end) return transaction;
   const userEvent = 'input.type';
   if (isQuotedAgain(state, line)) return { changes: { from: end - 1, to: end }, userEvent };
+  const heading = TWO_HEADINGS.exec(line.text);
+  if (heading) {
+    const [, margin = '', marks = ''] = heading;
+    return {
+      changes: { from: start + margin.length, to: end, insert: `${marks} ` },
+      selection: { anchor: start + margin.length + marks.length + 1 },
+      userEvent,
+    };
+  }
   const match = TWO_MARKERS.exec(line.text);
   if (!match?.groups) return transaction;
   const { own = '', box, typed = '' } = match.groups;

@@ -44,6 +44,12 @@ function frontmatterEnd(state: EditorState, { number }: Line): Line | null {
   return isStart && blockEndingAt(state, section.endLine) ? state.doc.line(section.endLine) : null;
 }
 
+/** Whether a line ends a table that shows as text while it is new; behind the last border nothing is published. */
+function isTableEnd(state: EditorState, { number, text }: Line): boolean {
+  const section = sectionAt(state, number);
+  return section?.type === 'table' && section.endLine === number && /\|\s*$/.test(text);
+}
+
 /** Whether words may stand beside those of a line: between fences, in a tag, and next to an image. */
 function takesWords(state: EditorState, { number, from, to }: Line, isBehind: boolean): boolean {
   const section = sectionAt(state, number);
@@ -76,6 +82,7 @@ export function roomBesideBlock(state: EditorState, place: number, text: string)
   if (previewsAt(state, from).some(({ type }) => type === 'table')) {
     return isBehind ? lineBelow(state, line) : lineAbove(state, line);
   }
+  if (isBehind && !/^[|\n]/.test(text) && isTableEnd(state, line)) return lineBelow(state, line);
   if (takesWords(state, line, isBehind)) return null;
 
   const neighbours = neighboursOf(state, number);

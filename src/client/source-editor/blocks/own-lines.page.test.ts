@@ -8,6 +8,12 @@ beforeAll(async () => {
   page = await openEditor('');
 });
 
+function paste(text: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+}
+
 const UNDO = '{Control>}z{/Control}';
 
 test.each([
@@ -83,9 +89,7 @@ test.each([
   ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
 ])('in %j a pasted %j becomes %j', (text, pasted, expected) => {
   showText(page, text);
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', pasted);
-  page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  paste(pasted);
   expect(page.editor.getValue()).toBe(expected);
 });
 
@@ -102,4 +106,15 @@ test.each([
     page.editor.replaceLine(index + 1, line.replace(/!.*/, '<img src="a">'));
     expect(page.editor.getValue()).toBe(expected);
   }
+});
+
+test.each([
+  ['So', '\n\nSo'],
+  ['{Enter}| 2', '\n| 2'],
+])('behind a pasted table %s gives %j', async (keys, behind) => {
+  const table = '| a |\n| --- |\n| 1 |';
+  showText(page, 'Above\n\n^');
+  paste(table);
+  await userEvent.keyboard(keys);
+  expect(page.editor.getValue()).toBe(`Above\n\n${table}${behind}`);
 });

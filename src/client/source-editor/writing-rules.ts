@@ -15,8 +15,8 @@ import { marksStayWhole } from './inline/whole-marks.js';
 
 /** Each is asked what a change or a selection shall be, and sees what those above have made of it. */
 const inOrder: readonly Extension[] = [
-  draggedWordsStandApart,
   pastesFit,
+  draggedWordsStandApart,
   typedMarkersReplace,
   selectedLinesAreWhole,
   marksStayWhole,

@@ -1,4 +1,5 @@
 import { EditorState, type Extension, Transaction, type TransactionSpec } from '@codemirror/state';
+import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { changesWords } from '../key-owner.js';
@@ -27,26 +28,32 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
   ];
 }
 
-/** Writes in place of several lines after these are gone, so that each step leaves the others as they are. */
-function written(transaction: Transaction, edit: TextReplacement): TransactionSpec {
-  const { from, to, insert } = edit;
-  const emptied = transaction.startState.update({
-    changes: { from, to },
-    selection: { anchor: from },
-    userEvent: 'delete.selection',
+/** Writes at a place after something else is gone, so that each step leaves the others as they are. */
+export function written(
+  { startState }: Transaction,
+  gone: TextRange,
+  { from, insert }: TextReplacement,
+  [deletion, input]: readonly [deletion: string, input: string],
+): TransactionSpec {
+  const emptied = startState.update({
+    changes: { from: gone.from, to: gone.to },
+    selection: { anchor: gone.from },
+    userEvent: deletion,
   });
   if (!emptied.docChanged) return {};
-  const { state } = emptied;
-  const place = state.selection.main.head;
-  const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
+  const isInPlace = gone.from <= from && from <= gone.to;
+  const place = isInPlace ? emptied.newSelection.main.head : emptied.changes.mapPos(from);
+  const { state } = emptied.state.update({ selection: { anchor: place } });
   const filled = state.update({
     changes: { from: place, insert },
     selection: { anchor: place + insert.length },
-    userEvent,
+    userEvent: input,
   });
   return {
     changes: emptied.changes.compose(filled.changes),
     selection: filled.newSelection,
+    scrollIntoView: true,
+    userEvent: input,
     annotations: movesBlocks.of(true),
   };
 }
@@ -59,7 +66,10 @@ function meantBy(transaction: Transaction, edit: TextReplacement): TransactionSp
   if (isDeletion && state.selection.main.empty && taken.trim() === '')
     return meantByKey(state, edit);
   if (!taken.includes('\n') || transaction.isUserEvent('input.type.compose')) return null;
-  if (!isDeletion) return written(transaction, edit);
+  if (!isDeletion) {
+    const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
+    return written(transaction, edit, edit, ['delete.selection', userEvent]);
+  }
   return edit.insert === '' ? deletionBetweenFences(state, edit) : null;
 }
 

@@ -147,10 +147,14 @@ function withGaps(lines: readonly string[], [isAbove, isBelow]: Gaps): readonly 
 }
 
 /** The gaps that new lines need so that they, and their neighbours, are published as what they are. */
-export function gapsOfNew(neighbours: Neighbours, lines: readonly string[]): Gaps {
+export function gapsOfNew(
+  neighbours: Neighbours,
+  lines: readonly string[],
+  areSame = areSameKinds,
+): Gaps {
   const published = (gaps: Gaps) => publishedWith(neighbours, withGaps(lines, gaps)).lines;
   const meant = published([true, true]);
-  return FEWEST_FIRST.find((gaps) => areSameKinds(published(gaps), meant)) ?? [true, true];
+  return FEWEST_FIRST.find((gaps) => areSame(meant, published(gaps))) ?? [true, true];
 }
 
 /** The gaps that changed lines need so that their neighbours are published as before. */

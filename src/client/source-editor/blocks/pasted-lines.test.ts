@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import { pastesFit } from './pasted-lines.js';
+import { copiedLinesAreWhole } from '../insertion/copied-text.js';
+import { liveMarkdown } from '../lines/live-decorations.js';
+import { dragged } from '../testing/clipboard.js';
+import { writingRules } from '../writing-rules.js';
 import { stateOf, textOf } from '../testing/written-text.js';
 
 test.each([
@@ -12,11 +16,20 @@ test.each([
   ['1. |a', '1. b\n1. c', '1. b\n2. c|\n3. a'],
   ['1. |a\n1. b', '- c', '1. c|\n1. a\n1. b'],
   ['- |a|\n- b', '- c\n- d', '- c\n- d|\n- b'],
+  ['1. |a\n2. b|\n3. c', '1. d\n2. e', '1. d\n2. e|\n3. c'],
+  ['- a|b\n- c', 'd\n- e', '- ad\n- e|b\n- c'],
+  ['- a\n\n|\n\n  b', '- c\n- d', '- a\n\n  - c\n  - d|\n\n  b'],
   ['|', '    - a\n      - b', '- a\n  - b|'],
   ['a|', '- b', 'a- b|'],
 
   ['- a\n  > |', '- b', '- a\n  > - b|'],
   ['a|\nb', '- c\n- d', 'a\n\n- c\n- d|\n\nb'],
+
+  // Whole lines stand beside words, and others go on with them.
+  ['- a|\n- b', 'c\n', '- a\n\n  c|\n\n- b'],
+  ['|a', 'b\n', 'b|\n\na'],
+  ['a |b', 'c\n', 'a c\n|b'],
+  ['- |a', '# b\n', '# b\n|- a'],
 
   // Lines begin as those around them.
   ['1. a\n   - b\n|   - c', '# d\n', '1. a\n   - b\n   # d\n|   - c'],
@@ -28,9 +41,21 @@ test.each([
   ['```\n  |\n```', '  a\n  b', '```\n  a\n  b|\n```'],
   ['```\n|\n```', '```js\na\n```\n', '```\na|\n```'],
   ['---\na: |\n---', 'b\n  c\n', '---\na: b c|\n---'],
+  ['---\na: b|\n---', ' c', '---\na: b c|\n---'],
   ['---\n|a: b\n---', 'c: d\ne: f\n', '---\nc: d\ne: f\n|a: b\n---'],
 ])('in %j %j is pasted as %j', (text, pasted, result) => {
   const state = stateOf(text, pastesFit);
   const paste = state.update(state.replaceSelection(pasted), { userEvent: 'input.paste' });
   expect(textOf(paste.state)).toBe(result);
+});
+
+test.each([
+  ['- a\n- |b|\n- c', '- c', '- a\n- c\n- b|'],
+  ['- a\n- |b\n- c|\n- d', '- ', '- b\n- c|\n- a\n- d'],
+  ['- a b\n- |c|', '- a', '- a |c| b\n'],
+  ['a\n\n|b|\n\nc', 'c', 'a\n\nc\n\nb|'],
+  ['a |b| c\n\nd', 'd', 'a c\n\nd |b|'],
+])('what is selected in %j, dragged behind %j, leads to %j', (text, above, result) => {
+  const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole]);
+  expect(textOf(dragged(state, state.doc.toString().indexOf(above) + above.length))).toBe(result);
 });

@@ -1,98 +1,112 @@
-import { EditorState, type Line, Transaction } from '@codemirror/state';
-import { marginAt } from './block-insertion.js';
-import { replacementsOf } from '../text-changes.js';
-import { placeOn } from '../items/held-lines.js';
-import { changesWords } from '../key-owner.js';
+import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state';
+import type { TextRange } from '../../../types/source-lines.js';
+import { inSteps } from '../edit-steps.js';
+import { textByItself } from '../insertion/copied-text.js';
 import { isAnswer } from '../insertion/late-insertion.js';
-import { textLineBeside } from '../line-moves.js';
-import { pastedItems } from '../items/pasted-items.js';
-import { isHeading, isItem, type Place, whatStandsAt } from '../text-structure.js';
+import { broughtBack } from '../insertion/taken-text.js';
+import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
+import { changesWords } from '../key-owner.js';
+import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { isQuote, whatStandsAt } from '../text-structure.js';
+import { blockInsertion } from './block-insertion.js';
+import { fittingLines } from './fitting-lines.js';
+import { written } from './kept-blocks.js';
 
-const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
+/** Pasting over something is deleting it, then pasting; and dragging is cutting, then pasting. */
+const MOVED = ['delete.cut', 'input.paste'] as const;
 
-const HEADING_MARK = /^[ \t]*#{1,6}[ \t]+/;
-
-const FENCED = /^\s*(`{3,}|~{3,}).*\n([^]*?)\n?\1\s*$/;
-
-/** What lines begin with at a place: the marks of a quote, the blanks of an item, those of code. */
-function beginningAt(state: EditorState, position: number, place: Place): string {
-  const { line, wordsFrom, containers, isLiteral } = place;
-  const before = state.sliceDoc(line.from, position);
-  if (before === '' && !isLiteral) {
-    const quote = /^(?:[ \t]*>)+/.exec(line.text)?.[0];
-    if (quote) return `${quote} `;
-    // What comes to stand between an item and its belongings is one of them.
-    const isWithin = containers.some((node) => isItem(node) && node.from < line.from);
-    return isWithin ? state.sliceDoc(line.from, wordsFrom).replace(/\S.*/, '') : '';
-  }
-  if (before !== '' && (isLiteral || before.trim() === '')) {
-    return state.sliceDoc(line.from, Math.min(position, wordsFrom));
-  }
-  return marginAt(state, position);
+/** Whether a place is among the words of its line, or right behind a blank, where more of them follow. */
+function isAmongWords(state: EditorState, position: number): boolean {
+  const { line, wordsFrom, isLiteral } = whatStandsAt(state, position);
+  if (isLiteral || position <= wordsFrom) return isLiteral;
+  return (
+    state.sliceDoc(position, line.to).trim() !== '' ||
+    /\s$/.test(state.sliceDoc(wordsFrom, position))
+  );
 }
 
-function isBelowItem(state: EditorState, { number }: Line): boolean {
-  const above = textLineBeside(state, { start: number, end: number }, 'above');
-  return above !== null && placeOn(state, above).containers.some(isItem);
+/** Lines between two gaps go with one of them. */
+function withGap({ doc }: EditorState, { from, to }: TextRange): TextRange {
+  const isBetween = /^(?:\n\n)?$/.test(doc.sliceString(Math.max(0, from - 2), from));
+  return isBetween && doc.sliceString(to, to + 1) === '\n' ? { from, to: to + 1 } : { from, to };
 }
 
-/** Pasted lines as they fit between those around them. */
-function fittingLines(state: EditorState, position: number, text: string): string {
-  const place = whatStandsAt(state, position);
-  const { line, containers, around, isLiteral } = place;
-  const before = state.sliceDoc(line.from, position);
-  if (around.some(({ name }) => name === 'Frontmatter')) {
-    return /:|^\s*-\s/.test(before) ? text.trim().replace(/\s*\n\s*/g, ' ') : text;
+/** Whole lines go with their markers when they are dragged, and stand by themselves beside others. */
+function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacement) {
+  const { startState: state } = transaction;
+  const lines = wholeLines(state, gone);
+  const taken = lines ? withGap(state, lines) : gone;
+  const isJoined = isAmongWords(state, edit.from);
+  if (isJoined && !edit.insert.includes('\n')) {
+    const changes = state.changes([taken, edit]);
+    const [anchor, head] = [changes.mapPos(edit.from, -1), changes.mapPos(edit.from, 1)];
+    return { changes, selection: { anchor, head }, userEvent: 'move.drop' };
   }
-  // A heading has its mark.
-  const isHeadingBegun = place.markers.some(({ block }) => isHeading(block));
-  if (isHeadingBegun && position === place.wordsFrom && HEADING_MARK.test(text)) {
-    return fittingLines(state, position, text.replace(HEADING_MARK, ''));
-  }
-  const indent = ITEM_INDENT.exec(text)?.[0];
-  const isAlone = containers.length === 0 && before.trim() === '' && !isBelowItem(state, line);
-  // Without another list above, one that stands further in would be code.
-  if (indent && isAlone) {
-    return text.replaceAll(`\n${indent}`, '\n').slice(indent.length);
-  }
+  if (!lines && !edit.insert.includes('\n')) return transaction;
+  const insert =
+    lines && !isJoined ? textByItself(state, lines).replace(/\n?$/, '\n') : edit.insert;
+  return written(transaction, taken, { ...edit, insert }, MOVED);
+}
 
-  // Code comes with its fences, and here are some.
-  const code = isLiteral && FENCED.exec(text)?.[2];
-  if (code) return fittingLines(state, position, code);
+/** Lines are pasted after what is selected has gone, and words take the place of words. */
+function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplacement) {
+  const { startState: state } = transaction;
+  const { insert } = edit;
+  const isSame = insert === textByItself(state, gone);
+  const areLines = `${insert}${state.sliceDoc(gone.from, gone.to)}`.includes('\n');
+  if (!isSame && !areLines && !wholeLines(state, gone)) return transaction;
+  const taken = isSame || insert.endsWith('\n') ? gone : wordsOfLines(state, gone);
+  return written(transaction, taken, { ...taken, insert }, MOVED);
+}
 
-  const beginning = beginningAt(state, position, place);
-  const mark = beginning.trimEnd() || beginning;
-  const [first = '', ...others] = text.split('\n');
-  const lines = before === '' ? [first, ...others] : others;
-  if (lines.every((each) => each.trim() === '' || each.startsWith(mark))) {
-    const isTwice = before !== '' && mark !== '' && first.startsWith(mark);
-    return isTwice ? text.slice(beginning.length) : text;
-  }
-  const fitting = lines.map((each, index) => {
-    const isLast = index === lines.length - 1;
-    if (each !== '') return beginning + each;
-    return isLast ? '' : beginning.trimEnd();
-  });
-  return (before === '' ? fitting : [first, ...fitting]).join('\n');
+/** Whole lines that are pasted at the start of a paragraph, or behind words, become blocks beside it. */
+function pastedBlocks(state: EditorState, { from, insert }: TextReplacement) {
+  const { line, markers, around, wordsFrom } = whatStandsAt(state, from);
+  const isStart =
+    from === wordsFrom &&
+    markers.every(({ block }) => isQuote(block)) &&
+    around.some((block) => block.name === 'Paragraph' && line.from <= block.from);
+  const isBehind = from > wordsFrom && !isAmongWords(state, from);
+  if (!insert.endsWith('\n') || (!isStart && !isBehind)) return null;
+  const text = insert.trimEnd();
+  const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
+  return {
+    ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
+    selection: { anchor: from + block.cursorOffset },
+  };
+}
+
+/** Pastes where nothing is selected. */
+function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | null {
+  const whole =
+    broughtBack(state, edit) ??
+    pastedItems(state, edit) ??
+    pastedWordsAndItems(state, edit) ??
+    pastedBlocks(state, edit);
+  if (whole) return whole;
+  const { line, wordsFrom } = whatStandsAt(state, edit.from);
+  // Whole lines come above the words that the cursor stands before.
+  const isAbove = edit.from === wordsFrom && wordsFrom < line.to && edit.insert.endsWith('\n');
+  const from = isAbove ? line.from : edit.from;
+  const insert = fittingLines(state, from, edit.insert);
+  if (insert === edit.insert && from === edit.from) return null;
+  const selection = { anchor: from + insert.length };
+  return { changes: { from, insert }, selection, scrollIntoView: true };
 }
 
 /** What is pasted or dropped begins its lines as those around it do, and goes on with their list. */
 export const pastesFit = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes } = transaction;
-  const userEvent = transaction.annotation(Transaction.userEvent);
-  const isPasted = userEvent === 'input.paste' || userEvent === 'input.drop';
-  const [edit, ...others] = isPasted && changesWords(transaction) ? replacementsOf(changes) : [];
-  if (!edit || others.length > 0 || transaction.annotation(isAnswer)) return transaction;
-
-  const items = pastedItems(state, edit);
-  if (items) return { ...items, userEvent: 'input.paste' };
-  const insert = fittingLines(state, edit.from, edit.insert);
-  if (insert === edit.insert) return transaction;
-  const selection = { anchor: edit.from + insert.length };
-  return {
-    changes: { ...edit, insert },
-    selection,
-    scrollIntoView: true,
-    userEvent: 'input.paste',
-  };
+  const isDragged = transaction.isUserEvent('move.drop');
+  const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
+  const isOther = !isPasted && !isDragged;
+  if (isOther || !changesWords(transaction) || transaction.annotation(isAnswer)) return transaction;
+  const edits = replacementsOf(changes);
+  const edit = edits.find(({ insert }) => insert !== '');
+  const gone = edits.find(({ from, to }) => from < to);
+  if (!edit || edits.some((each) => each !== edit && each !== gone)) return transaction;
+  if (gone) return (isDragged ? dragged : pastedOver)(transaction, gone, edit);
+  const pasted = pastedAt(state, edit);
+  return pasted ? { ...pasted, userEvent: 'input.paste' } : transaction;
 });

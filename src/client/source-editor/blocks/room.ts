@@ -5,13 +5,15 @@ import type { TextReplacement } from '../text-changes.js';
 import { previewsAt, sectionAt } from '../previews/live-previews.js';
 import {
   areBlocksBelowKept,
+  areKept,
   areNeighboursKept,
+  areSameKinds,
   gapsOfNew,
   type Neighbours,
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
-import { isGap, marginOf, whatStandsAt } from '../text-structure.js';
+import { isGap, isQuote, marginOf, whatStandsAt } from '../text-structure.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {
@@ -40,14 +42,17 @@ function marginWithin({ doc }: EditorState, neighbours: Neighbours, line: Line, 
   let { number } = line;
   while (number < doc.lines && isGap(doc.line(number).text)) number += 1;
   const margin = /^\s*/.exec(doc.line(number).text)?.[0] ?? '';
-  const isOutside = isGap(line.text) && !areNeighboursKept(neighbours, [''], ['', text, '']);
+  const isOutside =
+    isGap(line.text) && !areNeighboursKept(neighbours, [''], ['', ...text.split('\n'), '']);
   return isOutside ? margin : '';
 }
 
 /** Whether what is written on an empty line would go on the words above, or take in those below. */
-function joinsOthers(neighbours: Neighbours, line: Line, written: readonly string[]): boolean {
+function joinsOthers(neighbours: Neighbours, { text }: Line, written: readonly string[]): boolean {
   const isStart = publishedWith(neighbours, written).lines[neighbours.above.length]?.isStart;
-  return (line.text === '' && !isStart) || !areNeighboursKept(neighbours, [''], written);
+  // Blanks are there to go on within an item.
+  const goesOn = /^\s+$/.test(text);
+  return (!isStart && !goesOn) || !areNeighboursKept(neighbours, [''], written);
 }
 
 /**
@@ -109,12 +114,16 @@ export function roomForMarker(state: EditorState, place: number, text: string): 
 export function roomForLines(state: EditorState, place: number, text: string): Room | null {
   const line = state.doc.lineAt(place);
   const { number, from } = line;
-  const { isLiteral } = whatStandsAt(state, place);
+  const { isLiteral, markers } = whatStandsAt(state, place);
   if (!text.includes('\n') || isGap(line.text) || isLiteral || sectionAt(state, number))
     return null;
   if (place === from && text.endsWith('\n')) {
     const lines = text.slice(0, -1).split('\n');
-    const [isGapAbove, isGapBelow] = gapsOfNew(neighboursOf(state, number, number - 1), lines);
+    const neighbours = neighboursOf(state, number, number - 1);
+    // Within a paragraph they are some more of its lines.
+    const isWithin = markers.every(({ block }) => isQuote(block));
+    const areSame = isWithin ? areSameKinds : areKept;
+    const [isGapAbove, isGapBelow] = gapsOfNew(neighbours, lines, areSame);
     return {
       above: insertion(place, isGapAbove ? '\n' : ''),
       below: insertion(place, isGapBelow ? '\n' : ''),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor, showText } from '../testing/editor-page.js';
+import { type EditorPage, openEditor, pressKeys, showText } from '../testing/editor-page.js';
 
 function paste({ view }: EditorPage, text: string, file?: File, html = ''): void {
   const clipboardData = new DataTransfer();
@@ -86,6 +86,16 @@ test.each([
   paste(page, text);
   await expect.poll(() => page.editor.getValue()).toBe(result);
 });
+
+test.each(['{Control>}xv{/Control}', '{Control>}cv{/Control}'])(
+  'an address that comes back with %s is what it was',
+  async (keys) => {
+    const page = await openEditor('', { onPasteText: (link) => `[a](${link})` });
+    expect(await pressKeys(page, 'see ^https://example.org^ now', keys)).toBe(
+      'see https://example.org^ now',
+    );
+  },
+);
 
 /** Pastes an image behind "one", whose answer comes when the test calls for it. */
 async function pasteSlowly() {

@@ -8,6 +8,7 @@ import type { TextRange } from '../../../types/source-lines.js';
 import { insertAnswer, type Insertion } from './late-insertion.js';
 import { blockInsertion, marginAt } from '../blocks/block-insertion.js';
 import { areKeysForText } from '../key-owner.js';
+import { broughtBack } from './taken-text.js';
 import { isProse } from '../text-structure.js';
 
 const IMAGE_TYPE = /^image\//i;
@@ -104,6 +105,11 @@ export function pasteThroughPage({
       const text = pastedTextLinkCandidate(clipboardData?.getData('text/plain') ?? '');
       if (!text || !onPasteText || !mayBeLink(state, main.from)) return false;
       const selectedText = state.sliceDoc(main.from, main.to);
+      const { from, to } = main;
+      // What comes back is what it was.
+      if (selectedText === plainText || broughtBack(state, { from, to, insert: plainText })) {
+        return false;
+      }
       void insertAnswer(
         view,
         state.selection,

@@ -1,7 +1,8 @@
 import type { StateCommand } from '@codemirror/state';
 import { heldItems } from './held-lines.js';
 import { markOf } from './list-items.js';
-import { pastedItems, textAtMargin } from './pasted-items.js';
+import { pastedItems } from './pasted-items.js';
+import { textAtMargin } from '../insertion/copied-text.js';
 import { whatStandsAt } from '../text-structure.js';
 
 /** Puts a copy of the selected items below them; the cursor stays, or goes on in the copy. */
@@ -12,7 +13,7 @@ export function copyItems({ isCursorBelow }: { readonly isCursorBelow: boolean }
     const [first, last] = [items[0], items.at(-1)];
     if (!first || !last || whatStandsAt(state, head).isLiteral) return false;
     const { to: from } = state.doc.lineAt(markOf(last).from);
-    const insert = textAtMargin(state, markOf(first).from, last.to);
+    const insert = textAtMargin(state, { from: markOf(first).from, to: last.to });
     const copy = pastedItems(state, { from, to: from, insert });
     if (!copy) return false;
     const distance = isCursorBelow ? copy.selection.anchor - last.to : 0;

@@ -41,7 +41,7 @@ test.each([
 test.each([
   ['1. a\n   - |b\n2. c', '{ArrowDown}', '1. a\n2. b|\n3. c'],
   ['1. a\n2. |b\n3. c', '{ArrowUp}', '1. b|\n2. a\n3. c'],
-  ['- a\n  - |b', '', '- a\n  - b\n|'],
+  ['- a\n  - |b', '', '- a\n  - |b'],
   ['- a\n  - |b\n- ', '{Control>}{End}{/Control}', '- a\n- b|'],
   ['- a\n  - |b\n  - c|\n- ', '{Control>}{End}{/Control}', '- a\n\n  - \n- b\n- c|'],
   ['- |a\n- b|\n\n> c', '{Control>}{End}{/Control}', '- \n\n> c\n>\n> - a\n> - b|'],

@@ -1,6 +1,6 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
+import { publishedLines } from '../../../content/markdown/published-lines.js';
 import { blockInsertion } from '../blocks/block-insertion.js';
 import { inSteps } from '../edit-steps.js';
 import type { TextReplacement } from '../text-changes.js';
@@ -15,35 +15,9 @@ import {
   numberOf,
 } from './list-items.js';
 import { markdownSyntax } from '../markdown-syntax.js';
-import { isHeading, isItem, whatStandsAt } from '../text-structure.js';
+import { isItem, whatStandsAt } from '../text-structure.js';
 
 const BOX = /\[.\]/;
-const NEXT_ITEM = /\n[ \t>]*(?:[-*+]|\d+[.)])\s/;
-
-/** A stretch that begins with an item, as it would be written at the margin. */
-export function textAtMargin(state: EditorState, from: number, to: number): string {
-  const margin = state.sliceDoc(state.doc.lineAt(from).from, from);
-  const [first = '', ...others] = state.sliceDoc(from, to).split('\n');
-  const lines = others.map((line) => {
-    if (line.startsWith(margin)) return line.slice(margin.length);
-    return line === margin.trimEnd() ? '' : line;
-  });
-  return [first, ...lines].join('\n');
-}
-
-/**
- * Several lines that are copied from the first word on are whole: a heading stays one, and items say how
- * deep they stood.
- */
-export const copiedLinesAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {
-  const { main, ranges } = state.selection;
-  const { markers, wordsFrom } = whatStandsAt(state, main.from);
-  if (ranges.length > 1 || !text.includes('\n') || main.from !== wordsFrom) return text;
-  const heading = markers.find(({ block }) => isHeading(block));
-  if (heading) return state.sliceDoc(heading.from, wordsFrom) + text;
-  const item = NEXT_ITEM.test(text) && markers.findLast(({ block }) => isItem(block));
-  return item ? textAtMargin(state, item.from, main.to) : text;
-});
 
 /** A text that is nothing but a list, and the items of that. */
 interface List {
@@ -84,19 +58,19 @@ interface PastedItems extends TransactionSpec {
 /** Items that are pasted into an empty one take its place, and else they come above or below it. */
 export function pastedItems(
   state: EditorState,
-  { from, to, insert }: TextReplacement,
+  { from, insert }: TextReplacement,
 ): PastedItems | null {
   const { line, markers, containers, wordsFrom, isLiteral } = whatStandsAt(state, from);
+  const list = isLiteral ? null : listOf(insert);
+  // Between the texts of an item they belong to that.
+  if (!list || (line.text === '' && containers.length > 0)) return null;
   const own = markers.findLast(({ block }) => isItem(block))?.block;
-  const isEmpty = wordsFrom === line.to || (from <= wordsFrom && to === line.to);
-  const isReplaced = own !== undefined && isEmpty;
-  const list = !isLiteral && (isReplaced || from === to) ? listOf(insert) : null;
-  if (!list) return null;
+  const isReplaced = own !== undefined && wordsFrom === line.to;
   const item = own ?? containers.at(-1);
   if (!item || !isItem(item)) {
     const text = list.state.doc.toString();
     if (from <= wordsFrom || list.items.length === 1) return null;
-    const block = blockInsertion(state, { from, to }, { text, cursorOffset: text.length });
+    const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
     return {
       ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
       selection: { anchor: from + block.cursorOffset },
@@ -133,5 +107,34 @@ export function pastedItems(
         : counted(item, number - 1, last + step - 1),
     ]),
     selection: { anchor: place + before.length + written.length },
+  };
+}
+
+/** Items below words: these join the words before the cursor, and the last item those behind it. */
+export function pastedWordsAndItems(
+  state: EditorState,
+  { from, insert }: TextReplacement,
+): PastedItems | null {
+  const end = insert.indexOf('\n');
+  const isItemBelow = /^.*\n[ \t]*(?:[-*+]|\d+[.)])\s/.test(insert);
+  if (!isItemBelow || publishedLines(insert).blocks[0] !== 'paragraph') return null;
+  const { to } = state.doc.lineAt(from);
+  const words = { from, to, insert: insert.slice(0, end) };
+  const joined = state.update({ changes: words, filter: false });
+  const place = from + end;
+  const items = pastedItems(joined.state, {
+    from: place,
+    to: place,
+    insert: insert.slice(end + 1),
+  });
+  if (!items) return null;
+  const { anchor } = items.selection;
+  return {
+    ...inSteps(state, [
+      () => ({ changes: words }),
+      () => items,
+      () => ({ changes: { from: anchor, insert: state.sliceDoc(from, to) } }),
+    ]),
+    selection: { anchor },
   };
 }

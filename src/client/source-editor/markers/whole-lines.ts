@@ -4,45 +4,58 @@ import type { TextRange } from '../../../types/source-lines.js';
 import { replacementsOf } from '../text-changes.js';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
 import { previewsAt } from '../previews/live-previews.js';
-import { whatStandsAt } from '../text-structure.js';
+import { type Place, whatStandsAt } from '../text-structure.js';
+
+/** Whether a line is code or data, and does not begin it. */
+const isInsideLiteral = ({ isLiteral, around, wordsFrom }: Place): boolean =>
+  isLiteral && !around.some(({ name, from }) => name === 'FencedCode' && from === wordsFrom);
+
+/** What a selected stretch means: whole lines with their markers, or words up to those of another line. */
+export function meantStretch(state: EditorState, { from, to }: TextRange): TextRange {
+  const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
+  if (isInsideLiteral(first) || from >= below.line.from || to > below.wordsFrom)
+    return { from, to };
+  if (from > first.wordsFrom) return { from, to: below.wordsFrom };
+  return { from: first.line.from, to: below.line.from };
+}
+
+/** The lines that have all their words in a stretch, up to the next one; null where it parts some. */
+export function wholeLines(state: EditorState, stretch: TextRange): TextRange | null {
+  const { from, to } = meantStretch(state, stretch);
+  const place = whatStandsAt(state, from);
+  if (isInsideLiteral(place) || from > place.wordsFrom) return null;
+  const last = state.doc.lineAt(to);
+  if (place.line.to < to && to === last.from) return { from, to };
+  const isPart = state.sliceDoc(to, last.to).trim() !== '';
+  return isPart ? null : { from: place.line.from, to: Math.min(last.to + 1, state.doc.length) };
+}
 
 /**
- * Whole lines that are written over keep their first marker, and stay apart from an empty line or a marker
- * below.
+ * What a text without a line break takes the place of where whole lines are selected: they keep their first
+ * marker, and stay apart from those below.
  */
-function selectWordsOfLines(view: EditorView): void {
-  const { state } = view;
-  const { from, to, empty } = state.selection.main;
-  if (empty || !areKeysForText(state)) return;
-  const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
-  const isWhole = from <= first.wordsFrom && to === below.line.from;
-  if (!isWhole || first.isLiteral || (to === below.wordsFrom && to < below.line.to)) return;
-  const head = first.wordsFrom + state.sliceDoc(first.wordsFrom, to).trimEnd().length;
-  if (previewsAt(state, head).length > 0) return;
-  view.dispatch({ selection: { anchor: first.wordsFrom, head } });
+export function wordsOfLines(state: EditorState, { from, to }: TextRange): TextRange {
+  const lines = wholeLines(state, { from, to });
+  if (lines?.to !== state.doc.lineAt(to).from) return { from, to };
+  const { wordsFrom } = whatStandsAt(state, from);
+  const end = wordsFrom + state.sliceDoc(wordsFrom, to).trimEnd().length;
+  return previewsAt(state, end).length > 0 ? { from, to } : { from: wordsFrom, to: end };
 }
 
 /** Input methods write where the browser is, so the selection has to be right before. */
 const linesAreWrittenAnew = Prec.highest(
   EditorView.domEventHandlers({
     keydown(event, view) {
-      if (isWritingKey(event)) selectWordsOfLines(view);
-    },
-    paste({ clipboardData }, view) {
-      if (!clipboardData?.getData('text/plain').endsWith('\n')) selectWordsOfLines(view);
+      const { state } = view;
+      const { main } = state.selection;
+      if (main.empty || !isWritingKey(event) || !areKeysForText(state)) return;
+      const { from, to } = wordsOfLines(state, main);
+      if (from !== main.from || to !== main.to) {
+        view.dispatch({ selection: { anchor: from, head: to } });
+      }
     },
   }),
 );
-
-/** Whole lines go with their markers, and a marker below goes when its words join those above. */
-function meantStretch(state: EditorState, { from, to }: TextRange): TextRange {
-  const [first, below] = [whatStandsAt(state, from), whatStandsAt(state, to)];
-  if (first.isLiteral || from >= below.line.from || to > below.wordsFrom) return { from, to };
-  if (from > first.wordsFrom) return { from, to: below.wordsFrom };
-  return to < below.wordsFrom || to === below.line.from
-    ? { from: first.line.from, to: below.line.from }
-    : { from, to };
-}
 
 const markersGoWithLines = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes, scrollIntoView } = transaction;

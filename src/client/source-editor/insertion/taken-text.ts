@@ -1,0 +1,91 @@
+import {
+  type ChangeSet,
+  type EditorState,
+  StateField,
+  type Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
+import { movesBlocks } from '../edit-steps.js';
+import { markedWordsAt } from '../inline/marked-words.js';
+import type { TextReplacement } from '../text-changes.js';
+import { whatStandsAt } from '../text-structure.js';
+import { textByItself } from './copied-text.js';
+
+/** What was cut last, and how the text becomes again what it was with it. */
+interface TakenText {
+  /** As it was copied. */
+  readonly text: string;
+  readonly place: number;
+  readonly back: ChangeSet;
+  /** Behind it, when it is back. */
+  readonly end: number;
+}
+
+const touches = (changes: ChangeSet, other: ChangeSet): boolean => {
+  let isTouched = false;
+  other.iterChangedRanges((from, to) => {
+    isTouched ||= changes.touchesRange(from, to) !== false;
+  });
+  return isTouched;
+};
+
+function textCutBy({ startState: state }: Transaction): string {
+  const { main } = state.selection;
+  // With nothing selected it is the cursor's line.
+  return main.empty ? `${state.doc.lineAt(main.head).text}\n` : textByItself(state, main);
+}
+
+export const takenText = StateField.define<TakenText | null>({
+  create: () => null,
+  update(taken, transaction) {
+    const { startState, changes, newSelection, docChanged } = transaction;
+    if (transaction.isUserEvent('delete.cut') && startState.selection.ranges.length === 1) {
+      return {
+        text: textCutBy(transaction),
+        place: newSelection.main.head,
+        back: changes.invert(startState.doc),
+        end: startState.selection.main.to,
+      };
+    }
+    if (!docChanged || !taken) return taken;
+    if (touches(changes, taken.back)) return null;
+    return {
+      text: taken.text,
+      place: changes.mapPos(taken.place),
+      back: taken.back.map(changes),
+      end: changes.map(taken.back).mapPos(taken.end),
+    };
+  },
+});
+
+/** Whether two places look the same: between them are blanks, or a mark. */
+function lookTheSame(state: EditorState, place: number, other: number): boolean {
+  const [from, to] = [Math.min(place, other), Math.max(place, other)];
+  const { line, wordsFrom, isLiteral } = whatStandsAt(state, from);
+  if (from === to || to > line.to || isLiteral) return from === to;
+  const isMark = markedWordsAt(state, from).some(
+    (words) =>
+      (from === words.from && to === words.wordsFrom) ||
+      (from === words.wordsTo && to === words.to),
+  );
+  return isMark || to <= wordsFrom || state.sliceDoc(from, to).trim() === '';
+}
+
+/** What was taken comes back to its place as if it had never gone. */
+export function broughtBack(
+  state: EditorState,
+  { from, to, insert }: TextReplacement,
+): TransactionSpec | null {
+  const taken = state.field(takenText, false);
+  if (!taken || from !== to || insert !== taken.text) return null;
+  // A line is put above that of the cursor.
+  const { head } = state.selection.main;
+  const isPlace = from === head ? lookTheSame(state, from, taken.place) : head === taken.place;
+  if (!isPlace) return null;
+  return {
+    changes: taken.back,
+    selection: { anchor: taken.end },
+    scrollIntoView: true,
+    annotations: movesBlocks.of(true),
+  };
+}

@@ -1,4 +1,6 @@
-import { EditorState, type Text } from '@codemirror/state';
+import { EditorState, type Extension, type Text } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+import { closestElement } from '../closest-element.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 
 /** A letter of a script that parts its words by blanks. */
@@ -28,8 +30,8 @@ function blankLeft(doc: Text, place: number): TextReplacement[] {
   return isLast ? [{ from: place - 1, to: place, insert: '' }] : [];
 }
 
-/** Words that are dragged to another place are words there, too: the blank between two goes with them. */
-export const draggedWordsStandApart = EditorState.transactionFilter.of((transaction) => {
+/** The blank between two words goes with them. */
+const blanksGoAlong = EditorState.transactionFilter.of((transaction) => {
   const { startState, newDoc, changes } = transaction;
   const edges = transaction.isUserEvent('move.drop')
     ? replacementsOf(changes).flatMap(({ from, to }) => [from, to])
@@ -48,3 +50,14 @@ export const draggedWordsStandApart = EditorState.transactionFilter.of((transact
   });
   return blanks.length === 0 ? transaction : [transaction, { changes: blanks, sequential: true }];
 });
+
+/** Browsers drop nothing on the number or the box before an item, where people drag another one to. */
+const markersTakeDrops = EditorView.domEventHandlers({
+  dragover(event) {
+    const marker = closestElement(event.target, '.cm-line [contenteditable="false"]');
+    if (marker && event.dataTransfer?.types.includes('text/plain')) event.preventDefault();
+  },
+});
+
+/** Words that are dragged to another place are words there, too. */
+export const draggedWordsStandApart: Extension = [blanksGoAlong, markersTakeDrops];

@@ -10,9 +10,17 @@ export function linesOf({ doc }: EditorState, { from, to }: TextRange): SourceLi
   return { start: doc.lineAt(from).number, end: doc.lineAt(to).number };
 }
 
-/** Whether a line, counted from 1, is empty, but for the marks of a quote. */
+/** Whether a line, counted from 1, is empty, but for the marks of a quote; and there is nothing around a text. */
 export function isBlankLine({ doc }: EditorState, line: number): boolean {
-  return isGap(doc.line(line).text);
+  return line < 1 || line > doc.lines || isGap(doc.line(line).text);
+}
+
+/** Whole lines that go: between two gaps they take one of these along. */
+export function withGap(state: EditorState, { from, to }: TextRange): TextRange {
+  const { doc } = state;
+  const [above, below] = [doc.lineAt(from).number - 1, doc.lineAt(to).number];
+  const isBetween = isBlankLine(state, above) && isBlankLine(state, below);
+  return { from, to: isBetween ? Math.min(doc.line(below).to + 1, doc.length) : to };
 }
 
 /** The next line with a text; null where there is none. */

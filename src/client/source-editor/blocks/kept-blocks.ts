@@ -1,4 +1,10 @@
-import { EditorState, type Extension, Transaction, type TransactionSpec } from '@codemirror/state';
+import {
+  type ChangeSet,
+  EditorState,
+  type Extension,
+  Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
@@ -30,21 +36,21 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
 
 /** Writes at a place after something else is gone, so that each step leaves the others as they are. */
 export function written(
-  { startState }: Transaction,
+  state: EditorState,
   gone: TextRange,
   { from, insert }: TextReplacement,
   [deletion, input]: readonly [deletion: string, input: string],
-): TransactionSpec {
-  const emptied = startState.update({
+): TransactionSpec & { readonly changes: ChangeSet } {
+  const emptied = state.update({
     changes: { from: gone.from, to: gone.to },
     selection: { anchor: gone.from },
     userEvent: deletion,
   });
-  if (!emptied.docChanged) return {};
+  if (!emptied.docChanged) return { changes: emptied.changes };
   const isInPlace = gone.from <= from && from <= gone.to;
   const place = isInPlace ? emptied.newSelection.main.head : emptied.changes.mapPos(from);
-  const { state } = emptied.state.update({ selection: { anchor: place } });
-  const filled = state.update({
+  const atPlace = emptied.state.update({ selection: { anchor: place } });
+  const filled = atPlace.state.update({
     changes: { from: place, insert },
     selection: { anchor: place + insert.length },
     userEvent: input,
@@ -68,7 +74,7 @@ function meantBy(transaction: Transaction, edit: TextReplacement): TransactionSp
   if (!taken.includes('\n') || transaction.isUserEvent('input.type.compose')) return null;
   if (!isDeletion) {
     const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
-    return written(transaction, edit, edit, ['delete.selection', userEvent]);
+    return written(state, edit, edit, ['delete.selection', userEvent]);
   }
   return edit.insert === '' ? deletionBetweenFences(state, edit) : null;
 }

@@ -1,11 +1,13 @@
 import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state';
+import { publishedLines } from '../../../content/markdown/published-lines.js';
 import type { TextRange } from '../../../types/source-lines.js';
 import { inSteps } from '../edit-steps.js';
 import { textByItself } from '../insertion/copied-text.js';
 import { isAnswer } from '../insertion/late-insertion.js';
-import { broughtBack } from '../insertion/taken-text.js';
+import { broughtBack, wholeCutBefore } from '../insertion/taken-text.js';
 import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
 import { changesWords } from '../key-owner.js';
+import { withGap } from '../line-moves.js';
 import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isQuote, whatStandsAt } from '../text-structure.js';
@@ -26,12 +28,6 @@ function isAmongWords(state: EditorState, position: number): boolean {
   );
 }
 
-/** Lines between two gaps go with one of them. */
-function withGap({ doc }: EditorState, { from, to }: TextRange): TextRange {
-  const isBetween = /^(?:\n\n)?$/.test(doc.sliceString(Math.max(0, from - 2), from));
-  return isBetween && doc.sliceString(to, to + 1) === '\n' ? { from, to: to + 1 } : { from, to };
-}
-
 /** Whole lines go with their markers when they are dragged, and stand by themselves beside others. */
 function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacement) {
   const { startState: state } = transaction;
@@ -46,7 +42,7 @@ function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacemen
   if (!lines && !edit.insert.includes('\n')) return transaction;
   const insert =
     lines && !isJoined ? textByItself(state, lines).replace(/\n?$/, '\n') : edit.insert;
-  return written(transaction, taken, { ...edit, insert }, MOVED);
+  return written(state, taken, { ...edit, insert }, MOVED);
 }
 
 /** Lines are pasted after what is selected has gone, and words take the place of words. */
@@ -57,7 +53,7 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   const areLines = `${insert}${state.sliceDoc(gone.from, gone.to)}`.includes('\n');
   if (!isSame && !areLines && !wholeLines(state, gone)) return transaction;
   const taken = isSame || insert.endsWith('\n') ? gone : wordsOfLines(state, gone);
-  return written(transaction, taken, { ...taken, insert }, MOVED);
+  return written(state, taken, { ...taken, insert }, MOVED);
 }
 
 /** Whole lines that are pasted at the start of a paragraph, or behind words, become blocks beside it. */
@@ -86,10 +82,13 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
     pastedBlocks(state, edit);
   if (whole) return whole;
   const { line, wordsFrom } = whatStandsAt(state, edit.from);
-  // Whole lines come above the words that the cursor stands before.
-  const isAbove = edit.from === wordsFrom && wordsFrom < line.to && edit.insert.endsWith('\n');
+  // Whole lines and blocks come above the words that the cursor stands before.
+  const areLines =
+    edit.insert.endsWith('\n') || publishedLines(edit.insert).blocks[0] !== 'paragraph';
+  const isAbove = areLines && edit.from === wordsFrom && wordsFrom < line.to;
   const from = isAbove ? line.from : edit.from;
-  const insert = fittingLines(state, from, edit.insert);
+  const text = isAbove ? edit.insert.replace(/\n?$/, '\n') : edit.insert;
+  const insert = fittingLines(state, from, text);
   if (insert === edit.insert && from === edit.from) return null;
   const selection = { anchor: from + insert.length };
   return { changes: { from, insert }, selection, scrollIntoView: true };
@@ -107,6 +106,13 @@ export const pastesFit = EditorState.transactionFilter.of((transaction) => {
   const gone = edits.find(({ from, to }) => from < to);
   if (!edit || edits.some((each) => each !== edit && each !== gone)) return transaction;
   if (gone) return (isDragged ? dragged : pastedOver)(transaction, gone, edit);
+  const cut = wholeCutBefore(state, edit);
+  if (cut) {
+    const { back, before, lines } = cut;
+    const place = back.mapPos(edit.from);
+    const moved = written(before, lines, { from: place, to: place, insert: edit.insert }, MOVED);
+    return { ...moved, changes: back.compose(moved.changes) };
+  }
   const pasted = pastedAt(state, edit);
   return pasted ? { ...pasted, userEvent: 'input.paste' } : transaction;
 });

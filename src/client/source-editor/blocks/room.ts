@@ -81,7 +81,7 @@ export function roomForText(
   const lines = (margin + written).split('\n');
   const [isGapAbove, isGapBelow] =
     isOwn && isGap(line.text) && joinsOthers(neighbours, line, lines)
-      ? [!isGap(neighbours.above.at(-1)), !isGap(neighbours.below[0])]
+      ? [!isGap(neighbours.above.at(-1)), !isGap(lines.at(-1)) && !isGap(neighbours.below[0])]
       : gapsOfNew(neighbours, lines);
   if (!isGapAbove && !isGapBelow && margin === '') return null;
   const gap = marginOf(line.text).trimEnd();

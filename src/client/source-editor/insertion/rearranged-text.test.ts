@@ -164,12 +164,17 @@ function moved(state: EditorState, random: () => number): EditorState | null {
     return dragged(select(state, wordsFrom, block.to), place);
   }
   const selected =
-    way < 0.6
+    way < 0.5
       ? select(state, block.from, below.line.from)
-      : select(select(state, block.from), wordsFrom, below.wordsFrom);
+      : way < 0.7
+        ? select(state, wordsFrom, block.to)
+        : select(select(state, block.from), wordsFrom, below.wordsFrom);
+  const clipboard = copied(selected);
   const left = cut(selected);
   const place = placeIn(left);
-  return place === null ? null : pasted(select(left, place), copied(selected));
+  // Words without a marker or a line break join others.
+  const isBlock = /^(?:[-*+>]|#+|\d+[.)])\s|\n$/.test(clipboard.text);
+  return place === null || !isBlock ? null : pasted(select(left, place), clipboard);
 }
 
 test('what is taken comes back as it was, and whole blocks are elsewhere what they were', () => {
@@ -181,6 +186,7 @@ test('what is taken comes back as it was, and whole blocks are elsewhere what th
     const from = Math.floor(random() * doc.length);
     const to = Math.min(doc.length, from + Math.ceil(random() ** 2 * 250));
     for (const selected of [select(state, from, to), select(state, from)]) {
+      if (copied(selected).text.trim() === '') continue;
       const results = broughtBack(selected, random());
       for (const [way, { doc: result }] of Object.entries(results)) {
         if (way !== 'over itself' || !selected.selection.main.empty) {

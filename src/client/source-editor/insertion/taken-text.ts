@@ -5,8 +5,11 @@ import {
   type Transaction,
   type TransactionSpec,
 } from '@codemirror/state';
+import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { markedWordsAt } from '../inline/marked-words.js';
+import { withGap } from '../line-moves.js';
+import { wholeLines } from '../markers/whole-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { whatStandsAt } from '../text-structure.js';
 import { textByItself } from './copied-text.js';
@@ -88,4 +91,31 @@ export function broughtBack(
     scrollIntoView: true,
     annotations: movesBlocks.of(true),
   };
+}
+
+/** A cut that is made anew, of whole lines. */
+interface WholeCut {
+  /** What takes the first one back. */
+  readonly back: ChangeSet;
+  readonly before: EditorState;
+  readonly lines: TextRange;
+}
+
+/**
+ * A cut leaves an emptied line for somebody to write there. When its words are pasted elsewhere, nothing of
+ * that line was to stay.
+ */
+export function wholeCutBefore(
+  state: EditorState,
+  { from, insert }: TextReplacement,
+): WholeCut | null {
+  const taken = state.field(takenText, false);
+  if (taken?.text !== insert) return null;
+  const { back, place, end } = taken;
+  const { line, wordsFrom, isLiteral } = whatStandsAt(state, place);
+  const isThere = line.from <= from && from <= line.to;
+  if (isThere || isLiteral || wordsFrom < line.to) return null;
+  const { state: before } = state.update({ changes: back, filter: false });
+  const lines = wholeLines(before, { from: back.mapPos(place, -1), to: end });
+  return lines && { back, before, lines: withGap(before, lines) };
 }

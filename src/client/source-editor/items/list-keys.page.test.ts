@@ -43,10 +43,10 @@ test.each([
   ['1. a\n2. |b\n3. c', '{ArrowUp}', '1. b|\n2. a\n3. c'],
   ['- a\n  - |b', '', '- a\n  - |b'],
   ['- a\n  - |b\n- ', '{Control>}{End}{/Control}', '- a\n- b|'],
-  ['- a\n  - |b\n  - c|\n- ', '{Control>}{End}{/Control}', '- a\n\n  - \n- b\n- c|'],
-  ['- |a\n- b|\n\n> c', '{Control>}{End}{/Control}', '- \n\n> c\n>\n> - a\n> - b|'],
-  ['- |a\n- b|\n\nc', '{Control>}{End}{/Control}', '- \n\nc\n\n- a\n- b|'],
-  ['## |a\n\nb|\n\nc\n\n', '{Control>}{End}{/Control}', '## \n\nc\n\n## a\n\nb|'],
+  ['- a\n  - |b\n  - c|\n- ', '{Control>}{End}{/Control}', '- a\n- b\n- c|'],
+  ['- |a\n- b|\n\n> c', '{Control>}{End}{/Control}', '> c\n>\n> - a\n> - b|'],
+  ['- |a\n- b|\n\nc', '{Control>}{End}{/Control}', 'c\n\n- a\n- b|'],
+  ['## |a\n\nb|\n\nc\n\n', '{Control>}{End}{/Control}', 'c\n\n## a\n\nb|'],
 ])('what is selected in %j, cut and pasted after %s, leads to %j', async (text, keys, result) => {
   const cut = `{Control>}x{/Control}${keys}{Control>}v{/Control}`;
   expect(textOf((await press(text, cut)).view.state)).toBe(result);

@@ -1,4 +1,4 @@
-import { EditorState, type Extension, Prec, Transaction } from '@codemirror/state';
+import { EditorSelection, EditorState, type Extension, Prec, Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
 import { replacementsOf } from '../text-changes.js';
@@ -57,6 +57,21 @@ const linesAreWrittenAnew = Prec.highest(
   }),
 );
 
+/** Who selects from the first words of a line on selects lines, wherever the words of the others begin. */
+const linesAreSelectedWhole = EditorState.transactionFilter.of((transaction) => {
+  const { startState: state, selection, docChanged } = transaction;
+  const { anchor, head, goalColumn, empty } = (selection ?? state.selection).main;
+  // Only keys that move up and down keep a column.
+  const isByKey = goalColumn !== undefined && !transaction.isUserEvent('select.pointer');
+  if (!selection || docChanged || empty || !isByKey) return transaction;
+  const before = state.selection.main.head;
+  const isStart = (position: number) => position <= whatStandsAt(state, position).wordsFrom;
+  const { line, wordsFrom, isLiteral } = whatStandsAt(state, head);
+  const isSameLine = line.from <= before && before <= line.to;
+  if (isLiteral || isSameLine || !isStart(anchor) || !isStart(before)) return transaction;
+  return [transaction, { selection: EditorSelection.range(anchor, wordsFrom, goalColumn) }];
+});
+
 const markersGoWithLines = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes, scrollIntoView } = transaction;
   const { main, ranges } = state.selection;
@@ -71,4 +86,8 @@ const markersGoWithLines = EditorState.transactionFilter.of((transaction) => {
 });
 
 /** What is selected over several lines takes whole lines with their markers along, and no other marks. */
-export const selectedLinesAreWhole: Extension = [linesAreWrittenAnew, markersGoWithLines];
+export const selectedLinesAreWhole: Extension = [
+  linesAreWrittenAnew,
+  linesAreSelectedWhole,
+  markersGoWithLines,
+];

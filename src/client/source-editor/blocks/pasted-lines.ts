@@ -10,7 +10,7 @@ import { changesWords } from '../key-owner.js';
 import { withGap } from '../line-moves.js';
 import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
-import { isQuote, whatStandsAt } from '../text-structure.js';
+import { isHeading, isQuote, whatStandsAt } from '../text-structure.js';
 import { blockInsertion } from './block-insertion.js';
 import { fittingLines } from './fitting-lines.js';
 import { written } from './kept-blocks.js';
@@ -56,16 +56,23 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   return written(state, taken, { ...taken, insert }, MOVED);
 }
 
-/** Whole lines that are pasted at the start of a paragraph, or behind words, become blocks beside it. */
-function pastedBlocks(state: EditorState, { from, insert }: TextReplacement) {
+/** Where whole lines become blocks beside a paragraph or a heading that the cursor begins or ends. */
+function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): number | null {
   const { line, markers, around, wordsFrom } = whatStandsAt(state, from);
-  const isStart =
-    from === wordsFrom &&
-    markers.every(({ block }) => isQuote(block)) &&
-    around.some((block) => block.name === 'Paragraph' && line.from <= block.from);
-  const isBehind = from > wordsFrom && !isAmongWords(state, from);
-  if (!insert.endsWith('\n') || (!isStart && !isBehind)) return null;
-  const text = insert.trimEnd();
+  if (!insert.endsWith('\n') || isAmongWords(state, from)) return null;
+  if (from > wordsFrom) return from;
+  const marker = markers.findLast(({ block }) => !isQuote(block));
+  const isStart = around.some(
+    ({ name, from: start }) => name === 'Paragraph' && line.from <= start,
+  );
+  if (marker) return isHeading(marker.block) ? marker.from : null;
+  return from === wordsFrom && isStart ? from : null;
+}
+
+function pastedBlocks(state: EditorState, edit: TextReplacement) {
+  const from = placeOfBlocks(state, edit);
+  if (from === null) return null;
+  const text = edit.insert.trimEnd();
   const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
   return {
     ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),

@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
 import { markedWordsAt, marksOf } from '../inline/marked-words.js';
 import { meantStretch } from '../markers/whole-lines.js';
-import { isHeading, isQuote, type Place, whatStandsAt } from '../text-structure.js';
+import { isHeading, isQuote, type Marker, type Place, whatStandsAt } from '../text-structure.js';
 
 /** Whether lines are more than one text that goes on: between them is a gap, or an item begins. */
 const IS_SEVERAL = /\n[ \t>]*(?:\n|(?:[-*+]|\d+[.)])\s)/;
@@ -32,12 +32,13 @@ function missingMarks(state: EditorState, { from, to }: TextRange) {
 }
 
 /** What stands before the first words of a stretch and goes along: the marks of whole blocks. */
-function markerOf({ markers, wordsFrom }: Place, { from, to }: TextRange, text: string) {
-  const isSeveral = IS_SEVERAL.test(text) || text.endsWith('\n');
+function markerOf({ line, markers, wordsFrom }: Place, { from, to }: TextRange, text: string) {
   if (from > wordsFrom || !text.includes('\n')) return undefined;
-  const whole = markers.find(({ block }) => from <= block.from && block.to <= to);
-  const inner = markers.findLast(({ block }) => isHeading(block) || isSeveral);
-  return (isSeveral && whole) || inner;
+  const isSeveral = IS_SEVERAL.test(text) || text.endsWith('\n');
+  const isWhole = ({ block }: Marker) => line.from <= block.from && block.to <= to;
+  // What was only a part of a quote is none by itself.
+  const inner = markers.findLast(({ block }) => isHeading(block) || (isSeveral && !isQuote(block)));
+  return (isSeveral && markers.find(isWhole)) || inner;
 }
 
 /**
@@ -55,7 +56,8 @@ export function textByItself(state: EditorState, stretch: TextRange): string {
   const marker = markerOf(place, { from, to }, text);
   if (marker) return textAtMargin(state, { from: marker.from, to }) + closing;
   const own = place.markers.findLast(({ block }) => !isQuote(block));
-  return opening + textAtMargin(state, { from, to }, own?.from ?? place.wordsFrom) + closing;
+  const start = text.includes('\n') ? Math.max(from, place.wordsFrom) : from;
+  return opening + textAtMargin(state, { from: start, to }, own?.from ?? start) + closing;
 }
 
 export const copiedLinesAreWhole = EditorView.clipboardOutputFilter.of((text, state) => {

@@ -46,7 +46,8 @@ export function written(
     selection: { anchor: gone.from },
     userEvent: deletion,
   });
-  if (!emptied.docChanged) return { changes: emptied.changes };
+  const unchanged = { changes: state.changes() };
+  if (!emptied.docChanged) return unchanged;
   const isInPlace = gone.from <= from && from <= gone.to;
   const place = isInPlace ? emptied.newSelection.main.head : emptied.changes.mapPos(from);
   const atPlace = emptied.state.update({ selection: { anchor: place } });
@@ -55,6 +56,8 @@ export function written(
     selection: { anchor: place + insert.length },
     userEvent: input,
   });
+  // Where a text may not stand, nothing goes for it.
+  if (insert.trim() !== '' && !filled.docChanged) return unchanged;
   return {
     changes: emptied.changes.compose(filled.changes),
     selection: filled.newSelection,

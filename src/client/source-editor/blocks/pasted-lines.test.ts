@@ -55,6 +55,8 @@ test.each([
   ['- a b\n- |c|', '- a', '- a |c| b\n'],
   ['a\n\n|b|\n\nc', 'c', 'a\n\nc\n\nb|'],
   ['a |b| c\n\nd', 'd', 'a c\n\nd |b|'],
+  ['- a\n- |bc|\n- d', 'b', '- a\n- |bc|\n- d'],
+  ['- |a\n- b|\n\n```mermaid\nc\n```', 'c', '- |a\n- b|\n\n```mermaid\nc\n```'],
 ])('what is selected in %j, dragged behind %j, leads to %j', (text, above, result) => {
   const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole]);
   expect(textOf(dragged(state, state.doc.toString().indexOf(above) + above.length))).toBe(result);

@@ -112,13 +112,15 @@ export const pastesFit = EditorState.transactionFilter.of((transaction) => {
   const edit = edits.find(({ insert }) => insert !== '');
   const gone = edits.find(({ from, to }) => from < to);
   if (!edit || edits.some((each) => each !== edit && each !== gone)) return transaction;
+  // Dropped where it was, a text stays.
+  if (isDragged && gone === edit) return [];
   if (gone) return (isDragged ? dragged : pastedOver)(transaction, gone, edit);
   const cut = wholeCutBefore(state, edit);
   if (cut) {
     const { back, before, lines } = cut;
     const place = back.mapPos(edit.from);
     const moved = written(before, lines, { from: place, to: place, insert: edit.insert }, MOVED);
-    return { ...moved, changes: back.compose(moved.changes) };
+    if (!moved.changes.empty) return { ...moved, changes: back.compose(moved.changes) };
   }
   const pasted = pastedAt(state, edit);
   return pasted ? { ...pasted, userEvent: 'input.paste' } : transaction;

@@ -13,6 +13,7 @@ import { wholeLines } from '../markers/whole-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { whatStandsAt } from '../text-structure.js';
 import { textByItself } from './copied-text.js';
+import { documentLoadedEffect } from './late-insertion.js';
 
 /** What was cut last, and how the text becomes again what it was with it. */
 interface TakenText {
@@ -51,7 +52,8 @@ export const takenText = StateField.define<TakenText | null>({
       };
     }
     if (!docChanged || !taken) return taken;
-    if (touches(changes, taken.back)) return null;
+    const isOtherDocument = transaction.effects.some((effect) => effect.is(documentLoadedEffect));
+    if (isOtherDocument || touches(changes, taken.back)) return null;
     return {
       text: taken.text,
       place: changes.mapPos(taken.place),

@@ -9,6 +9,7 @@ import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
 import { changesWords } from '../key-owner.js';
 import { withGap } from '../line-moves.js';
 import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
+import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isHeading, isQuote, whatStandsAt } from '../text-structure.js';
 import { blockInsertion } from './block-insertion.js';
@@ -31,6 +32,10 @@ function isAmongWords(state: EditorState, position: number): boolean {
 /** Whole lines go with their markers when they are dragged, and stand by themselves beside others. */
 function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacement) {
   const { startState: state } = transaction;
+  const isHidden = previewsAt(state, edit.from).some(
+    ({ from, to }) => from < edit.from && edit.from < to,
+  );
+  if (isHidden) return [];
   const lines = wholeLines(state, gone);
   const taken = lines ? withGap(state, lines) : gone;
   const isJoined = isAmongWords(state, edit.from);

@@ -29,6 +29,7 @@ test.each([
   ['- a|\n- b', 'c\n', '- a\n\n  c|\n\n- b'],
   ['|a', 'b\n', 'b|\n\na'],
   ['a |b', 'c\n', 'a c\n|b'],
+  ['- |\n- a', 'b\nc\n', '- b\n  c|\n- a'],
   ['- |a', '# b\n', '# b\n|- a'],
 
   // Lines begin as those around them.

@@ -93,13 +93,16 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
     pastedWordsAndItems(state, edit) ??
     pastedBlocks(state, edit);
   if (whole) return whole;
-  const { line, wordsFrom } = whatStandsAt(state, edit.from);
+  const { line, wordsFrom, containers, isLiteral } = whatStandsAt(state, edit.from);
   // Whole lines and blocks come above the words that the cursor stands before.
   const areLines =
     edit.insert.endsWith('\n') || publishedLines(edit.insert).blocks[0] !== 'paragraph';
   const isAbove = areLines && edit.from === wordsFrom && wordsFrom < line.to;
   const from = isAbove ? line.from : edit.from;
-  const text = isAbove ? edit.insert.replace(/\n?$/, '\n') : edit.insert;
+  // At the end of an item another line break would set those below apart.
+  const isEnd = edit.from === line.to && line.text !== '' && containers.length > 0 && !isLiteral;
+  const words = isEnd || isAbove ? edit.insert.replace(/\n$/, '') : edit.insert;
+  const text = isAbove ? `${words}\n` : words;
   const insert = fittingLines(state, from, text);
   if (insert === edit.insert && from === edit.from) return null;
   const selection = { anchor: from + insert.length };

@@ -21,6 +21,7 @@ test.each([
   ['## ##|', '## |'],
   ['> # ###|\na', '> ### |\na'],
   ['## C #|', '## C # |'],
+  ['```\n# #|\n```', '```\n# # |\n```'],
 ])('a blank in %j makes %j', (text, result) => {
   const state = stateOf(text, typedMarkersReplace);
   const typed = state.update(state.replaceSelection(' '), { userEvent: 'input.type' });

@@ -52,7 +52,7 @@ export const typedMarkersReplace = EditorState.transactionFilter.of((transaction
   const userEvent = 'input.type';
   if (isQuotedAgain(state, line)) return { changes: { from: end - 1, to: end }, userEvent };
   const heading = TWO_HEADINGS.exec(line.text);
-  if (heading) {
+  if (heading && !whatStandsAt(state, start).isLiteral) {
     const [, margin = '', marks = ''] = heading;
     return {
       changes: { from: start + margin.length, to: end, insert: `${marks} ` },

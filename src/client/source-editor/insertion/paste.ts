@@ -101,15 +101,13 @@ export function pasteThroughPage({
       const { state } = view;
       if (state.readOnly || !areKeysForText(state)) return false;
       if (insertPicture(view, clipboardData)) return true;
-      const { main } = state.selection;
-      const text = pastedTextLinkCandidate(clipboardData?.getData('text/plain') ?? '');
-      if (!text || !onPasteText || !mayBeLink(state, main.from)) return false;
-      const selectedText = state.sliceDoc(main.from, main.to);
-      const { from, to } = main;
+      const { from, to } = state.selection.main;
+      const insert = clipboardData?.getData('text/plain') ?? '';
+      const text = pastedTextLinkCandidate(insert);
+      if (!text || !onPasteText || !mayBeLink(state, from)) return false;
+      const selectedText = state.sliceDoc(from, to);
       // What comes back is what it was.
-      if (selectedText === plainText || broughtBack(state, { from, to, insert: plainText })) {
-        return false;
-      }
+      if (selectedText === insert || broughtBack(state, { from, to, insert })) return false;
       void insertAnswer(
         view,
         state.selection,

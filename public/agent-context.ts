@@ -6,7 +6,7 @@ import {
   rangesFromLines,
   sortedLines,
 } from './line-selection.js';
-import { isRecord, pathText, trimmedText } from './settings-preferences.js';
+import { isRecord, pathText, trimmedText } from './json-value.js';
 
 export const AGENT_CONTEXT_STORAGE_PREFIX = 'tessen-agent-context-v1';
 

@@ -1,6 +1,6 @@
 import type { KeyPress } from '../src/types/keyboard.js';
 import type { DocumentHistory, DocumentLocation } from '../src/types/workbench-session.js';
-import { isRecord, pathText, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isRecord, pathText, startsWithDrive, trimmedText } from './json-value.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 
 const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;

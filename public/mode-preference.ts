@@ -1,5 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord } from './json-value.js';
 
 export const MODE_STORAGE_KEY = 'tessen-mode';
 

@@ -1,5 +1,5 @@
 import { type ListPlacement, moveBeside } from './document-tabs.js';
-import { isRecord, trimmedText } from './settings-preferences.js';
+import { isRecord, trimmedText } from './json-value.js';
 
 /** The desktop shell acts on these addresses before anything loads. */
 export const REPOSITORY_PANEL_SHOW_URL = 'corvane://show-repositories';

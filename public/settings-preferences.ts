@@ -7,6 +7,7 @@ import type {
   UserPreferences,
 } from '../src/types/preferences.js';
 import { type LanguageTag, type Locale, resolveLocalePreference } from './i18n.js';
+import { isRecord, trimmedText } from './json-value.js';
 
 export const DEFAULT_USER_PREFERENCES: UserPreferences = Object.freeze({
   language: 'system',
@@ -99,25 +100,6 @@ export const normalizeGitRemoteCheckIntervalMinutes = normalizer(
   numberWhere((minutes) => GIT_REMOTE_CHECK_INTERVAL_MINUTES.includes(minutes)),
   DEFAULT_USER_PREFERENCES.gitRemoteCheckIntervalMinutes,
 );
-
-export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
-/** Empty for what is no text. */
-export function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
-}
-
-/** Empty for what is no text. Blanks at the ends of a path belong to names: " Archive" stands first. */
-export function pathText(value: unknown): string {
-  return typeof value === 'string' && value.trim() !== '' ? value.replaceAll('\\', '/') : '';
-}
-
-/** Whether a path leads to a drive of Windows. "Q: notes.md" is a name like any other. */
-export function startsWithDrive(path: string): boolean {
-  return /^[a-z]:(?:\/|$)/i.test(path);
-}
 
 type StoredPreferences = Readonly<Record<string, unknown>>;
 

@@ -7,7 +7,7 @@ import type {
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
 import { isMarkdownPath } from './file-address.js';
-import { isRecord, startsWithDrive, trimmedText } from './settings-preferences.js';
+import { isRecord, startsWithDrive, trimmedText } from './json-value.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 import { treeDirectoryPath } from './tree-state.js';
 

@@ -1,5 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { isRecord } from './settings-preferences.js';
+import { isRecord } from './json-value.js';
 
 const RESULT_VALUES = ['success', 'cancel', 'error'] as const;
 

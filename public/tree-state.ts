@@ -1,4 +1,4 @@
-import { isRecord } from './settings-preferences.js';
+import { isRecord } from './json-value.js';
 
 /** The folders that the user opened and closed in one view of the tree. */
 export interface TreeDirectoryState {

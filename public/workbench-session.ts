@@ -6,7 +6,7 @@ import type {
   WorkbenchSessions,
 } from '../src/types/workbench-session.js';
 import { normalizeHash, normalizeHistory, normalizeTabId } from './document-tabs.js';
-import { isRecord, pathText, startsWithDrive } from './settings-preferences.js';
+import { isRecord, pathText, startsWithDrive } from './json-value.js';
 
 const MAX_WORKBENCH_SESSIONS = 50;
 const MAX_SESSION_TABS = 20;

@@ -1,6 +1,6 @@
 import { type IncomingMessage, request } from 'node:http';
 import { json } from 'node:stream/consumers';
-import type { JsonObject } from '../content/json-value.js';
+import type { JsonObject } from '../../public/json-value.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../server/http/addresses.js';
 import { isPortAvailable, laterPorts } from '../server/http/listen.js';
 import { comesTrue } from './comes-true.js';

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { isJsonObject, type JsonObject, textField } from '../content/json-value.js';
+import { isRecord, type JsonObject, textField } from '../../public/json-value.js';
 import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
 import { sha256 } from '../server/hashes.js';
 
@@ -25,9 +25,7 @@ export interface ServerRecord {
 /** Whether a health answer or a record tells of a server of this repository. */
 export function sameRepositoryCorvane(value: unknown, repoRoot: string): value is JsonObject {
   return (
-    isJsonObject(value) &&
-    SUPPORTED_APP_IDS.includes(value['app']) &&
-    value['repoRoot'] === repoRoot
+    isRecord(value) && SUPPORTED_APP_IDS.includes(value['app']) && value['repoRoot'] === repoRoot
   );
 }
 

@@ -10,7 +10,7 @@ import {
   requiredText,
   writtenValue,
 } from './datasets/manifest-values.js';
-import type { JsonObject } from './json-value.js';
+import type { JsonObject } from '../../public/json-value.js';
 
 const MANIFEST_KEYS = [
   'schemaVersion',

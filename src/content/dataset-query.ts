@@ -19,7 +19,7 @@ import { readRange } from './datasets/query-range.js';
 import { availableViews, compatibleViews, requestedView } from './datasets/query-views.js';
 import { aggregateField } from './datasets/rollups.js';
 import { type RowSelection, selectRows } from './datasets/row-selection.js';
-import { isJsonObject, type JsonObject } from './json-value.js';
+import { isRecord, type JsonObject } from '../../public/json-value.js';
 import type { MdxLiteRowAttributes } from './mdx-lite/render.js';
 import type { MdxLiteAttributes } from './mdx-lite/syntax.js';
 
@@ -126,7 +126,7 @@ export function queryDataset({
 }
 
 function checkQuery(query: unknown): JsonObject {
-  if (!isJsonObject(query)) throw datasetQueryError('Dataset query must be a JSON object.');
+  if (!isRecord(query)) throw datasetQueryError('Dataset query must be a JSON object.');
   const unknownKey = Object.keys(query).find((key) => !QUERY_KEYS.includes(key));
   if (unknownKey !== undefined) {
     throw datasetQueryError(`Unsupported dataset query key: ${unknownKey}.`);

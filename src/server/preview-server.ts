@@ -3,6 +3,7 @@ import { finishInterruptedChanges } from './change-journal.js';
 import { settleInterruptedMoves } from './git/move/interrupted-moves.js';
 import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
+import { isRecord } from '../../public/json-value.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
 import { tellFileFailure } from './file-failures.js';
 import { createOrderlyEnd, type EndOptions } from './orderly-end.js';
@@ -51,8 +52,7 @@ export function createPreviewServer(options: PreviewServerOptions): PreviewServe
   });
   return Object.assign(server, {
     updateDesktopPreferences(preferences: unknown) {
-      const isRecord = typeof preferences === 'object' && preferences !== null;
-      context.desktopPreferences = isRecord ? { ...preferences } : null;
+      context.desktopPreferences = isRecord(preferences) ? { ...preferences } : null;
     },
     async end(endOptions?: EndOptions) {
       await orderlyEnd.begin(server, endOptions);

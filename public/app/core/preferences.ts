@@ -1,4 +1,4 @@
-import { isRecord } from '../../settings-preferences.js';
+import { isRecord } from '../../json-value.js';
 import { normalizeTreeDirectoryStates } from '../../tree-state.js';
 import { normalizeWorkbenchSessions } from '../../workbench-session.js';
 import { apiUrl, postJson } from './requests.js';

@@ -9,11 +9,8 @@ import {
 } from '../../document-tabs.js';
 import { readFileAddress } from '../../file-address.js';
 import { createTranslator, type Locale, resolveLocalePreference } from '../../i18n.js';
-import {
-  isRecord,
-  LEGACY_USER_PREFERENCES,
-  normalizeUserPreferences,
-} from '../../settings-preferences.js';
+import { isRecord } from '../../json-value.js';
+import { LEGACY_USER_PREFERENCES, normalizeUserPreferences } from '../../settings-preferences.js';
 import { readThemePreference } from '../../theme-preference.js';
 import { WORKBENCH_MESSAGES } from '../../workbench-locales.js';
 import { workbenchSessionForLaunch } from '../../workbench-session.js';

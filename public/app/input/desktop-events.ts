@@ -1,7 +1,7 @@
 // Events by which the desktop app speaks to the page. Preventing their default says "handled".
 import type { RepositoryPanelAction, ShortcutAction } from '../../../src/types/shortcut-action.js';
 import type { UpdateStatus } from '../../../src/types/update-status.js';
-import { isRecord } from '../../settings-preferences.js';
+import { isRecord } from '../../json-value.js';
 import { applyDesktopPreferences } from '../actions/change-appearance.js';
 import { runPanelShortcut, showRepositoryPanel } from '../actions/choose-repository.js';
 import { isPageCovered } from '../core/page-cover.js';

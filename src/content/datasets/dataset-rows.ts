@@ -1,7 +1,7 @@
 import { isDatasetPeriodStart } from '../dataset-granularity.js';
 import type { DatasetFormat, DatasetManifest, DatasetTime } from '../dataset-manifest.js';
 import { parseDelimitedRecords } from '../delimited-data.js';
-import { isJsonObject } from '../json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 import { type DatasetValue, isBlank, typedValue } from './dataset-values.js';
 import type { DatasetField } from './manifest-fields.js';
 import { datasetError, parseDatasetJson } from './manifest-values.js';
@@ -40,15 +40,15 @@ function jsonRows(text: string, fields: readonly DatasetField[]): RowSource<unkn
     throw datasetError('Dataset field sourceColumn is supported only for CSV and TSV data.');
   }
   const data = parseDatasetJson(text, 'Dataset data');
-  const rows: unknown = isJsonObject(data) ? data.rows : data;
+  const rows: unknown = isRecord(data) ? data.rows : data;
   if (!Array.isArray(rows)) {
     throw datasetError('JSON dataset data must be an array or an object with a rows array.');
   }
   return {
     rows,
-    namesOf: (row) => (isJsonObject(row) ? Object.keys(row) : undefined),
+    namesOf: (row) => (isRecord(row) ? Object.keys(row) : undefined),
     // What an object inherits, such as "constructor", is no value.
-    valueOf: (row, name) => (isJsonObject(row) && Object.hasOwn(row, name) ? row[name] : undefined),
+    valueOf: (row, name) => (isRecord(row) && Object.hasOwn(row, name) ? row[name] : undefined),
   };
 }
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 import { readNumber } from '../number-text.js';
 import {
   datasetError,
@@ -121,7 +121,7 @@ function readRollup(
     }
     return { op };
   }
-  if (!isJsonObject(value)) {
+  if (!isRecord(value)) {
     throw datasetError(`Rollup for field "${name}" must be a JSON object.`);
   }
   if (Object.keys(value).some((key) => !RATIO_KEYS.includes(key))) {

@@ -1,5 +1,5 @@
 import { HttpStatusError } from '../../http-status-error.js';
-import { isJsonObject, type JsonObject } from '../json-value.js';
+import { isRecord, type JsonObject } from '../../../public/json-value.js';
 
 /** A fault in a manifest or its data, told to the reader in the place of the component. */
 export function datasetError(message: string, options?: ErrorOptions): HttpStatusError {
@@ -47,7 +47,7 @@ export function writtenValue(value: unknown): string {
 }
 
 export function objectWithKeys(value: unknown, label: string, keys: readonly string[]): JsonObject {
-  if (!isJsonObject(value)) throw datasetError(`${label} must be a JSON object.`);
+  if (!isRecord(value)) throw datasetError(`${label} must be a JSON object.`);
   const unknownKey = Object.keys(value).find((key) => !keys.includes(key));
   if (unknownKey !== undefined) {
     throw datasetError(`${label} contains an unsupported key: ${unknownKey}.`);

@@ -1,4 +1,4 @@
-import { isJsonObject, scalarText } from '../json-value.js';
+import { isRecord, scalarText } from '../../../public/json-value.js';
 import { readNumber } from '../number-text.js';
 import { parseDay } from './calendar.js';
 import type { DatasetValue } from './dataset-values.js';
@@ -27,7 +27,7 @@ export function normalizeFilters(where: unknown, fields: readonly DatasetField[]
 }
 
 function readFilter(filter: unknown, fields: readonly DatasetField[]): RowFilter {
-  if (!isJsonObject(filter)) throw datasetQueryError('Each dataset filter must be an object.');
+  if (!isRecord(filter)) throw datasetQueryError('Each dataset filter must be an object.');
   if (Object.keys(filter).some((key) => !FILTER_KEYS.includes(key))) {
     throw datasetQueryError('Dataset filters support only field, op, and value.');
   }

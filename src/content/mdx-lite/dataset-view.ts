@@ -6,7 +6,7 @@ import type {
 } from '../../types/datasets.js';
 import { DATASET_GRANULARITIES, parseDatasetGranularity } from '../dataset-granularity.js';
 import { escapeText } from '../html-escape.js';
-import { isJsonObject } from '../json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 import type { MdxLiteToken } from './block-rule.js';
 import type { MdxTranslator } from './messages.js';
 import { dataBlock, listAttribute } from './rows.js';
@@ -27,7 +27,7 @@ function datasetQueryFromContent(body: string): DatasetQuery {
   } catch {
     throw new Error('Dataset query must contain valid JSON.');
   }
-  if (!isJsonObject(query)) throw new Error('Dataset query must be a JSON object.');
+  if (!isRecord(query)) throw new Error('Dataset query must be a JSON object.');
   return query;
 }
 

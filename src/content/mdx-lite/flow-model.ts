@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject } from '../json-value.js';
+import { isRecord, type JsonObject } from '../../../public/json-value.js';
 import {
   dataBlock,
   extractRows,
@@ -71,7 +71,7 @@ function graphOf(body: string): JsonObject | null {
   const text = (block?.data ?? body).trim();
   if ((block && block.format !== 'json') || !/^[[{]/.test(text)) return null;
   const value: unknown = JSON.parse(text);
-  return isJsonObject(value) && Array.isArray(value.nodes) ? value : null;
+  return isRecord(value) && Array.isArray(value.nodes) ? value : null;
 }
 
 function membersOf(graph: JsonObject, name: string): Row[] {

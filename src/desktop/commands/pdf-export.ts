@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { runInPage } from '../pages/run-in-page.js';
 import type { ShellWindow } from '../shell/types.js';
 import { isWorkbenchActive, liveMainWindow, state } from '../state.js';

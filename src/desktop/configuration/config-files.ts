@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isJsonObject, type JsonObject } from '../../content/json-value.js';
+import { isRecord, type JsonObject } from '../../../public/json-value.js';
 import { isMissingEntry } from '../../server/repository/paths.js';
 import { replaceFile } from '../files.js';
 
@@ -42,7 +42,7 @@ async function inspect(file: string): Promise<ConfigFile> {
   }
   try {
     const content: unknown = JSON.parse(bytes.toString());
-    if (isJsonObject(content)) return { state: 'valid', bytes, content };
+    if (isRecord(content)) return { state: 'valid', bytes, content };
     throw new Error('Desktop config root must be a JSON object');
   } catch (error) {
     return { state: 'invalid', error };

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import {
   applySidebarFavoriteOperation,
   normalizeSidebarFavoriteScopes,

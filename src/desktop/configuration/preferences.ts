@@ -1,6 +1,6 @@
+import { isRecord } from '../../../public/json-value.js';
 import {
   DEFAULT_USER_PREFERENCES,
-  isRecord,
   LEGACY_USER_PREFERENCES,
   normalizeUserPreferences,
 } from '../../../public/settings-preferences.js';

@@ -1,5 +1,5 @@
 // What the app keeps for its pages: preferences and favorites.
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { sidebarFavoritesForScope } from '../../../public/sidebar-favorites.js';
 import type { FavoriteChange, SidebarFavorite } from '../../types/favorites.js';
 import { reloadDesktopHomeForLanguage } from '../pages/home-page.js';

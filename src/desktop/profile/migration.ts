@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { isJsonObject } from '../../content/json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 import { entryExists } from '../../server/file-changes.js';
 import {
   type DesktopConfig,
@@ -94,7 +94,7 @@ async function checkMarker(profiles: Profiles): Promise<void> {
   }
   const leadsTo = (value: unknown, folder: string) =>
     typeof value === 'string' && value !== '' && path.resolve(value) === folder;
-  const { kind, profileMode, schemaVersion, devUserDataDir, ...folders } = isJsonObject(marker)
+  const { kind, profileMode, schemaVersion, devUserDataDir, ...folders } = isRecord(marker)
     ? marker
     : {};
   const productionKeys = new Map<unknown, string>([

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { runInPage } from '../pages/run-in-page.js';
 import { setRepositoryTransitioning } from '../pages/transition-view.js';
 import { liveMainWindow, state } from '../state.js';

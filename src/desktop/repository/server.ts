@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { workbenchSessionForRepo } from '../../../public/workbench-session.js';
 import { LOCALHOST_HOST, previewServerUrl } from '../../server/http/addresses.js';
 import { listenWithFallback } from '../../server/http/listen.js';

@@ -1,4 +1,4 @@
-import { trimmedText } from '../../../public/settings-preferences.js';
+import { trimmedText } from '../../../public/json-value.js';
 
 const EXTERNAL_PROTOCOLS: readonly string[] = ['https:', 'http:', 'mailto:'];
 

@@ -1,7 +1,7 @@
 // What the settings page may ask for. Whatever is not named here never gets past it.
+import { isRecord } from '../../../public/json-value.js';
 import {
   DEFAULT_USER_PREFERENCES,
-  isRecord,
   normalizeUserPreferences,
   preferencePatch,
 } from '../../../public/settings-preferences.js';

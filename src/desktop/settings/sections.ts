@@ -1,4 +1,4 @@
-import { trimmedText } from '../../../public/settings-preferences.js';
+import { trimmedText } from '../../../public/json-value.js';
 
 export const SETTINGS_CENTER_SECTIONS = Object.freeze([
   'general',

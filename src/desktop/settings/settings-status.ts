@@ -1,6 +1,6 @@
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { BUILD_INFO } from '../../build-info.js';
 import { buildDistributionLabel, releaseDateLabel } from '../../build-labels.js';
 import { pathExists } from '../../server/repository/paths.js';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../content/json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 
 /** What another start of the app was given: its whole `process.argv` and its working folder. */
 export interface OtherStart {
@@ -8,7 +8,7 @@ export interface OtherStart {
 
 /** Reads what another process has sent; it may be of an older version, or none of this app. */
 export function readOtherStart(value: unknown): OtherStart {
-  const { argv, folder } = isJsonObject(value) ? value : {};
+  const { argv, folder } = isRecord(value) ? value : {};
   const texts: readonly unknown[] = Array.isArray(argv) ? argv : [];
   return {
     argv: texts.filter((text) => typeof text === 'string'),

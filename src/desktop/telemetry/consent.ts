@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { isOfficialDistribution } from '../../build-info.js';
 import type { Environment } from '../../environment.js';
 import type { BuildInfo } from '../../types/build-info.js';

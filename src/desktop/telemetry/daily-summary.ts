@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { normalizeRendererTelemetryAction } from '../../../public/telemetry.js';
 import { sha256 } from '../../server/hashes.js';
 import { shiftLocalDate, validLocalDate } from './dates.js';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { compareSemanticVersions, validSemanticVersion } from '../../versions.js';
 import { validDailySummaryProperties } from './daily-summary.js';
 import {

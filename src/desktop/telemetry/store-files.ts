@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { moveWhenFree, writeNewFile } from '../files.js';
 import { TELEMETRY_SCHEMA_VERSION } from './events.js';
 import type { TelemetryStore } from './store.js';

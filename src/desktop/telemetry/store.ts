@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { dailySummaryProperties } from './daily-summary.js';
 import {
   localDateFor,

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { compareSemanticVersions, validSemanticVersion } from '../../versions.js';
 import { type Fields, hasExactKeys, hasOnlyKeys, isOneOf } from './values.js';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 
 export type Fields = Readonly<Record<string, unknown>>;
 

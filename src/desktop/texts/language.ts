@@ -1,5 +1,5 @@
 import { type LanguageTag, type Locale, resolveLocalePreference } from '../../../public/i18n.js';
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import type { Shell } from '../shell/types.js';
 
 /** Where the languages of the system come from when the user prefers those. */

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { isOfficialDistribution, releaseTrackForBuildInfo } from '../../build-info.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { isAppVersionNewer } from '../../versions.js';

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { isRecord, trimmedText } from '../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { moveWhenFree } from '../files.js';
 import type { UpdateCachePaths } from './cache-paths.js';
 import type { UpdateManifest } from './types.js';

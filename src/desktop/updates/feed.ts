@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { releaseTrackForBuildInfo } from '../../build-info.js';
 import { HOSTED_SERVICE_URL } from '../../product-identity.js';
 import type { BuildInfo, ReleaseTrack } from '../../types/build-info.js';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../public/settings-preferences.js';
+import { isRecord } from '../../../public/json-value.js';
 import { isAppVersionNewer, validSemanticVersion } from '../../versions.js';
 import type { DesktopMessageKey } from '../texts/desktop-messages.js';
 import { updateManifestIdentityError } from './feed.js';

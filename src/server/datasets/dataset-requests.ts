@@ -1,7 +1,7 @@
 import { DATASET_GRANULARITIES } from '../../content/dataset-granularity.js';
 import { queryDataset } from '../../content/dataset-query.js';
 import { withShortAverages } from '../../content/datasets/rollups.js';
-import { exactObjectKeys, isJsonObject } from '../../content/json-value.js';
+import { exactObjectKeys, isRecord } from '../../../public/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';
@@ -32,7 +32,7 @@ function check(condition: boolean, message: string): asserts condition {
 /** Refuses what is no request of a dataset view, before any file is read. */
 export function validateDatasetQueryRequest(body: unknown): asserts body is DatasetQueryRequest {
   check(
-    isJsonObject(body) && exactObjectKeys(body, REQUEST_KEYS),
+    isRecord(body) && exactObjectKeys(body, REQUEST_KEYS),
     'Dataset query request has an invalid shape.',
   );
   const { component, dataset, attributes, query, granularity, granularityOptions } = body;
@@ -52,13 +52,13 @@ export function validateDatasetQueryRequest(body: unknown): asserts body is Data
       granularityOptions.every((option) => VIEWS.includes(option)),
     'Dataset granularityOptions must contain unique day, week, month, or quarter values.',
   );
-  check(isJsonObject(attributes), 'Dataset component attributes must be an object.');
+  check(isRecord(attributes), 'Dataset component attributes must be an object.');
   const entries = Object.entries(attributes);
   check(
     entries.length <= MAX_ATTRIBUTES && entries.every(isAttribute),
     'Dataset component attributes exceed the supported limits.',
   );
-  check(isJsonObject(query), 'Dataset query must be an object.');
+  check(isRecord(query), 'Dataset query must be an object.');
   check(
     JSON.stringify(query).length <= MAX_QUERY_LENGTH,
     'Dataset query exceeds the supported size.',

@@ -8,7 +8,7 @@ import {
 } from '../../content/dataset-manifest.js';
 import { type DatasetRow, parseDatasetRows } from '../../content/datasets/dataset-rows.js';
 import { datasetError, parseDatasetJson } from '../../content/datasets/manifest-values.js';
-import { isJsonObject } from '../../content/json-value.js';
+import { isRecord } from '../../../public/json-value.js';
 import { sha256 } from '../hashes.js';
 import { type ReferencedFile, resolveDatasetReference } from './dataset-references.js';
 
@@ -127,7 +127,7 @@ async function dependencyEntry(location: DatasetLocation): Promise<readonly stri
   try {
     const { file, content } = await readManifest(location);
     const entry = [datasetPath, file.relativePath, statusText(file)];
-    const data = isJsonObject(content) ? content.data : undefined;
+    const data = isRecord(content) ? content.data : undefined;
     if (typeof data !== 'string' || data === '') return [...entry, 'missing-data'];
     const source = await resolveDatasetReference(repoRoot, file.relativePath, data, DATA);
     return [...entry, source.relativePath, statusText(source)];

@@ -3,7 +3,7 @@ import { mkdir, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
-import type { JsonObject } from '../../content/json-value.js';
+import type { JsonObject } from '../../../public/json-value.js';
 import type { DocumentWritePayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { withJournal } from '../change-journal.js';

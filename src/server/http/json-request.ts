@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { isJsonObject, type JsonObject } from '../../content/json-value.js';
+import { isRecord, type JsonObject } from '../../../public/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 
 function isJsonRequest(request: IncomingMessage): boolean {
@@ -27,5 +27,5 @@ export async function readJsonRequest(request: IncomingMessage): Promise<unknown
 export async function readJsonFields(request: IncomingMessage): Promise<JsonObject> {
   const body = await readJsonRequest(request);
   if (body === null) throw new HttpStatusError(400, 'JSON request body must not be null.');
-  return isJsonObject(body) ? body : {};
+  return isRecord(body) ? body : {};
 }

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { isJsonObject, type JsonObject, scalarText } from '../../content/json-value.js';
+import { isRecord, type JsonObject, scalarText } from '../../../public/json-value.js';
 import { isFrontmatterKey } from './frontmatter-block.js';
 import { ifAvailable, resolveRepositoryEntry } from './paths.js';
 
@@ -64,7 +64,7 @@ function keysOf(value: unknown): string[] {
 
 /** The members of an object that have the name of a frontmatter key. */
 function membersOf(value: unknown): (readonly [string, unknown])[] {
-  return Object.entries(isJsonObject(value) ? value : {}).filter(([key]) => isFrontmatterKey(key));
+  return Object.entries(isRecord(value) ? value : {}).filter(([key]) => isFrontmatterKey(key));
 }
 
 function valuesByKey(value: unknown): ValuesByKey {
@@ -93,16 +93,16 @@ function parseRules(text: string): FrontmatterRules | null {
     return null;
   }
   if (!value) return null;
-  const file: JsonObject = isJsonObject(value) ? value : {};
+  const file: JsonObject = isRecord(value) ? value : {};
   return {
     basicFields: keysOf(file.basicFields),
     domains: Array.isArray(file.domains) ? textsOf(file.domains) : null,
     types: Array.isArray(file.types) ? textsOf(file.types) : null,
     fieldValues: valuesByKey(file.fieldValues),
-    typeRequiredFields: isJsonObject(file.typeRequiredFields)
+    typeRequiredFields: isRecord(file.typeRequiredFields)
       ? Object.values(file.typeRequiredFields).flatMap(keysOf)
       : [],
-    rules: listOf(file.rules).filter(isJsonObject).map(pathRule),
+    rules: listOf(file.rules).filter(isRecord).map(pathRule),
   };
 }
 

@@ -2,7 +2,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { MARKDOWN_ENDING } from '../../../public/file-address.js';
 import { messageCatalog } from '../../../public/i18n.js';
-import { pathText } from '../../../public/settings-preferences.js';
+import { pathText } from '../../../public/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
 import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';

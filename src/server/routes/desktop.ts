@@ -1,5 +1,5 @@
 import { normalizeSidebarFavorites } from '../../../public/sidebar-favorites.js';
-import { exactObjectKeys, isJsonObject, type JsonObject } from '../../content/json-value.js';
+import { exactObjectKeys, isRecord, type JsonObject } from '../../../public/json-value.js';
 import type { FavoriteChange, FavoritesPayload, SidebarFavorite } from '../../types/favorites.js';
 import type { PreferencesPayload } from '../../types/preferences.js';
 import { requireLocalRequest } from '../http/access-checks.js';
@@ -26,7 +26,7 @@ function favoriteRemovals(value: JsonObject): FavoriteChange | null {
 
 /** A change of the favorites as the page may ask for it, or nothing when any part of it is off. */
 export function repositoryFavoriteOperation(value: unknown): FavoriteChange | null {
-  if (!isJsonObject(value)) return null;
+  if (!isRecord(value)) return null;
   const { action } = value;
   if (action === 'remove-many') return favoriteRemovals(value);
 
@@ -91,7 +91,7 @@ export const desktopRoutes: RouteTable = {
     const record = context.hooks.recordTelemetryActions;
     if (request.method !== 'POST' || !record) throw new PlainTextRefusal(404, 'Not Found');
     const body = await readJsonRequest(request);
-    const actions = isJsonObject(body) && exactObjectKeys(body, ['actions']) ? body['actions'] : [];
+    const actions = isRecord(body) && exactObjectKeys(body, ['actions']) ? body['actions'] : [];
     const isBatch =
       Array.isArray(actions) && actions.length > 0 && actions.length <= MAX_TELEMETRY_ACTIONS;
     const isRecorded = isBatch && (await record(actions)) === actions.length;

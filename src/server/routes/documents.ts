@@ -1,4 +1,4 @@
-import { textField } from '../../content/json-value.js';
+import { textField } from '../../../public/json-value.js';
 import { datasetQueryPayload } from '../datasets/dataset-requests.js';
 import { createDocumentPayload, documentConflict } from '../documents/create-document.js';
 import { documentPayload } from '../documents/document-payloads.js';

@@ -1,4 +1,4 @@
-import { textField } from '../../content/json-value.js';
+import { textField } from '../../../public/json-value.js';
 import { deleteRepositoryPath, previewRepositoryDelete } from '../file-operations/deletion.js';
 import {
   previewRepositoryFileRename,

@@ -1,5 +1,5 @@
 import type { Locale } from '../../../public/i18n.js';
-import { type JsonObject, textField } from '../../content/json-value.js';
+import { type JsonObject, textField } from '../../../public/json-value.js';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';

@@ -1,5 +1,5 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
-import { trimmedText } from '../../../../public/settings-preferences.js';
+import { trimmedText } from '../../../../public/json-value.js';
 import { normalizeExternalUrl } from '../external-url.js';
 import { elements } from './elements.js';
 import { recordsOf } from './records.js';

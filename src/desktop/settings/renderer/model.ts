@@ -1,8 +1,7 @@
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import {
   DEFAULT_USER_PREFERENCES,
-  isRecord,
   normalizeUserPreferences,
-  trimmedText,
 } from '../../../../public/settings-preferences.js';
 import type { UserPreferences } from '../../../types/preferences.js';
 import { showPreferences } from './controls.js';

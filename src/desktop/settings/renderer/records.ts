@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../public/settings-preferences.js';
+import { isRecord } from '../../../../public/json-value.js';
 
 /** The records of a list; none for what is no list. */
 export function recordsOf(value: unknown): readonly Readonly<Record<string, unknown>>[] {

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../public/settings-preferences.js';
+import { isRecord } from '../../../../public/json-value.js';
 import type { UserPreferences } from '../../../types/preferences.js';
 import { showColors, showPreferences } from './controls.js';
 import { elements } from './elements.js';

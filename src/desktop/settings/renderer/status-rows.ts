@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { normalizeExternalUrl } from '../external-url.js';
 
 type Tone = 'ok' | 'warning' | 'error';

@@ -1,5 +1,5 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
-import { isRecord } from '../../../../public/settings-preferences.js';
+import { isRecord } from '../../../../public/json-value.js';
 import { elements } from './elements.js';
 import type { SettingsMessageKey } from './messages.js';
 import { type StatusRow, statusRows } from './status-rows.js';

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { elements } from './elements.js';
 import { showError } from './error-box.js';
 import type { SettingsMessageKey } from './messages.js';

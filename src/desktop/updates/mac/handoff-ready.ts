@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { type UpdateCachePaths, updateCachePaths } from '../cache-paths.js';
 import {
   type DevelopmentHandoffReceipt,

@@ -7,7 +7,7 @@ import {
   normalizeBuildInfo,
 } from '../../../build-info.js';
 import type { BuildInfo } from '../../../types/build-info.js';
-import { isRecord } from '../../../../public/settings-preferences.js';
+import { isRecord } from '../../../../public/json-value.js';
 import { startDetachedProcess } from '../../processes.js';
 import type { UpdateCachePaths } from '../cache-paths.js';
 import {

@@ -1,7 +1,7 @@
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { isOfficialDistribution, releaseTrackForBuildInfo } from '../../../build-info.js';
 import type { BuildInfo } from '../../../types/build-info.js';
 import type { MacServices } from '../../shell/types.js';

@@ -1,5 +1,5 @@
 import { win32 } from 'node:path';
-import { isRecord } from '../../../../public/settings-preferences.js';
+import { isRecord } from '../../../../public/json-value.js';
 import { isCorvaneLink } from '../../../product-identity.js';
 import { compareAppVersions } from '../../../versions.js';
 import { appPutAside } from './app-switch.js';

@@ -1,4 +1,4 @@
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { type LaunchUpdate, PREPARATION_FAILURE } from '../pending-update.js';
 import type { RememberedVersions } from '../remembered-versions.js';
 import type { UpdateManifest } from '../types.js';

@@ -1,6 +1,6 @@
 import * as fs from 'node:fs';
 import path from 'node:path';
-import { isRecord, trimmedText } from '../../../../public/settings-preferences.js';
+import { isRecord, trimmedText } from '../../../../public/json-value.js';
 import { isCorvaneLink } from '../../../product-identity.js';
 import { compareAppVersions, isAppVersionNewer, validSemanticVersion } from '../../../versions.js';
 import { replaceFile } from '../../files.js';

@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import { appendFile, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { isJsonObject, type JsonObject } from '../../../content/json-value.js';
+import { isRecord, type JsonObject } from '../../../../public/json-value.js';
 import type { GitFixture } from './git-fixture.js';
 import type { Random } from './random.js';
 
@@ -37,7 +37,7 @@ export async function askServer(address: string, body?: JsonObject): Promise<Ser
     const response = await fetch(address, body && post);
     const text = await response.text();
     const value: unknown = text.startsWith('{') ? JSON.parse(text) : { error: text };
-    return { ok: response.ok, body: isJsonObject(value) ? value : {} };
+    return { ok: response.ok, body: isRecord(value) ? value : {} };
   } catch {
     return null;
   }

@@ -269,6 +269,7 @@ test('the keyboard goes on from where the reader is', async () => {
   await hasFocus('Next');
   await page.keyboard.press('Control+f');
   await page.keyboard.type('harbour');
+  await page.keyboard.press('Tab');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
   await hasFocus('its wall');

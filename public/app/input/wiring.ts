@@ -212,7 +212,7 @@ export function wireEvents(): void {
   // Find
   const { documentSearchInput } = elements;
   documentSearchInput.addEventListener('input', () => searchDocument(documentSearchInput.value));
-  documentSearchInput.addEventListener('keydown', handleDocumentSearchKeydown);
+  elements.documentSearch.addEventListener('keydown', handleDocumentSearchKeydown);
   elements.documentSearchPrevious.addEventListener('click', () => moveDocumentSearch(-1));
   elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());

@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import type { GitRunner } from '../git/git-command.js';
 import { hideFiles, pathVisibility } from '../git/hidden-files.js';
+import { queueWrite } from '../write-queue.js';
 import { operationError } from './operation-errors.js';
 
 interface NewName {
@@ -23,7 +25,10 @@ export async function checkNewName({
   gitRunner,
 }: NewName): Promise<() => Promise<void>> {
   const visibilityOf = (file: string) => pathVisibility(root, file, gitRunner);
-  const isPrivate = source !== undefined && (await visibilityOf(source)) === 'hidden';
+  // Halfway through a merge its ignore rules are there, and what they must not show is not yet hidden.
+  const isPrivate =
+    source !== undefined &&
+    (await queueWrite(join(root, '.git'), () => visibilityOf(source))) === 'hidden';
   const visibility = await visibilityOf(path);
   if (!isPrivate) {
     if (visibility === 'hidden') throw operationError('file_name_ignored', locale, { path });

@@ -1,7 +1,13 @@
 import { writeFileSync } from 'node:fs';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import {
+  previewRepositoryFileRename,
+  renameRepositoryFile,
+} from '../file-operations/file-rename.js';
+import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { hideFiles } from './hidden-files.js';
 import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { syncSelectedFiles } from './sync/git-sync.js';
@@ -33,6 +39,35 @@ test('what others have in a hidden folder is shared as anywhere else', async () 
   const synced = await syncSelectedFiles({ repo: await user.info(), allChanges: true });
   expect(synced).toMatchObject({ ok: true, files: ['data/shared.csv'], remainingChanges: false });
   expect(await user.git('ls-files')).toBe('.gitignore\ndata/shared.csv');
+});
+
+test('a file stays private that is renamed or looked at halfway through a merge', async () => {
+  const files = { 'README.md': '# Notes\n', '.gitignore': '*.log\n' };
+  const { user, colleague, originRoot } = await useGitFixture({ files });
+  const repo = await user.info();
+  await colleague.publish({ '.gitignore': '!*.log\n' });
+  await user.write('mine.log', 'never publish this');
+  await user.write('other.log', 'never publish this');
+
+  const request = { repoRoot: user.root, filePath: 'mine.log', name: 'plan.md' };
+  const { fingerprint } = await previewRepositoryFileRename(request);
+  let meanwhile: Promise<unknown> = Promise.resolve();
+  const snapshotCommandRunner: GitCommandRunner = async (cwd, args, options) => {
+    const isHalfway = options?.environment?.['GIT_INDEX_FILE']?.endsWith('next.index');
+    if (isHalfway && args.join(' ') === 'ls-files --others --exclude-standard -z') {
+      const renamed = renameRepositoryFile({ ...request, fingerprint });
+      meanwhile = Promise.all([renamed, syncSelectedFiles({ repo, allChanges: true })]);
+      await wait(1500);
+    }
+    return runGitCommand(cwd, args, options);
+  };
+  expect(await mergeRemoteChanges({ repo, snapshotCommandRunner })).toMatchObject({ ok: true });
+  await meanwhile;
+  expect(await user.read('plan.md')).toBe('never publish this');
+  await user.write('README.md', '# Our notes\n');
+  expect(await syncSelectedFiles({ repo, allChanges: true })).toMatchObject({ ok: true });
+  const published = await runGitCommand(originRoot, ['ls-tree', '--name-only', 'main']);
+  expect(published.stdout).toBe('.gitignore\nREADME.md\n');
 });
 
 /** "café", as older systems wrote it. */

@@ -92,6 +92,8 @@ async function withoutStaged(
 /** Commits the selected files, and leaves out whatever else was staged. */
 export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
   const { worktree } = preparation;
+  // After a merge other files may be private than those that were looked for.
+  await assertHeadUnmoved(run, worktree.head);
   const isEverything = unselectedChanges(run, worktree.changes).length === 0;
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 

@@ -77,10 +77,6 @@ export function runGitCommand(
   });
 }
 
-/** Lets Git keep what it learns on the way. It locks the index for that. */
-export const runLearningGitCommand: GitRunner = (cwd, args) =>
-  runGitCommand(cwd, args, { environment: { GIT_OPTIONAL_LOCKS: '1' } });
-
 /** A path argument that names just this path: a plain `[s].md` also matches `s.md`. */
 export function literalPath(path: string): string {
   return `:(literal)${path}`;

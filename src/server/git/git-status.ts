@@ -4,6 +4,7 @@ import type {
   RepositoryChangeStatus,
 } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { queueGitOperation } from '../write-queue.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { withoutOutdatedSubmodules } from './git-inner-repositories.js';
 import { hiddenFileTest } from './hidden-files.js';
@@ -68,4 +69,14 @@ export async function gitStatusPayload({
 }): Promise<GitStatusPayload> {
   const changes = await readRepositoryChanges(repo.root, gitRunner);
   return { repo: repo.id, branch: repo.branch, changes };
+}
+
+/**
+ * In a copied folder Git reads every file for each status, until it may keep that they are unchanged.
+ * It locks the index for that, so it takes its turn, and does not look for new files meanwhile.
+ */
+export async function noteUnchangedFiles(root: string): Promise<void> {
+  const args = ['status', '--porcelain', '--untracked-files=no'];
+  const environment = { GIT_OPTIONAL_LOCKS: '1' };
+  await queueGitOperation(root, () => runGitCommand(root, args, { environment }));
 }

@@ -4,7 +4,7 @@ import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
 import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
-import { type GitRunner, runLearningGitCommand } from '../git/git-command.js';
+import type { GitRunner } from '../git/git-command.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
@@ -16,7 +16,7 @@ import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
 import { inspectRemoteSync } from '../git/remote/git-remote-sync.js';
 import { normalizeSelectedFiles } from '../git/git-selection.js';
 import { publishCorvaneShareLink } from '../git/links/git-share-publish.js';
-import { gitStatusPayload } from '../git/git-status.js';
+import { gitStatusPayload, noteUnchangedFiles } from '../git/git-status.js';
 import { syncSelectedFiles } from '../git/sync/git-sync.js';
 import {
   canEditRequest,
@@ -88,11 +88,12 @@ export const gitRoutes: RouteTable = {
   '/api/git-status': async (exchange) => {
     const repo = await localRequestRepository(exchange);
     const { request, response, url, context } = exchange;
-    const { gitRunner: usualRunner, knownWorktrees } = context;
-    // In a copied folder Git reads every file, each time, until it may keep that they are unchanged.
-    const gitRunner = knownWorktrees.has(repo.root) ? usualRunner : runLearningGitCommand;
-    knownWorktrees.add(repo.root);
+    const { gitRunner, knownWorktrees } = context;
     await settleInterruptedMoves(repo.root);
+    if (!knownWorktrees.has(repo.root)) {
+      knownWorktrees.add(repo.root);
+      await noteUnchangedFiles(repo.root);
+    }
     const [status, recovery] = await Promise.all([
       gitStatusPayload({ repo, gitRunner }),
       recoveryNotes(repo.root, previewLocaleFromRequest(url), gitRunner),

@@ -30,8 +30,8 @@ export const FILE_OPERATION_MESSAGES = messageCatalog({
     'Git 会忽略这个文件夹，因为 {path} 已被忽略。请换一个位置，或先调整 .gitignore。',
   ],
   nameIgnored: [
-    'Git ignores {path}, so nobody else would get it. Choose another name or location, or update .gitignore first.',
-    'Git 会忽略 {path}，其他人将收不到它。请换一个名称或位置，或先调整 .gitignore。',
+    'Git ignores {path}, so nobody else would get it. Choose another name or location.',
+    'Git 会忽略 {path}，其他人将收不到它。请换一个名称或位置。',
   ],
   stalePreview: [
     'The file or its references changed while the confirmation was open. Review the latest state and try again.',

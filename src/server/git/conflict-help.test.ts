@@ -6,6 +6,8 @@ import type { TestClone } from './testing/git-fixture.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 const FILES = {
+  '.gitignore': '/private/\n',
+  'windows.md': 'one\r\ntwo\r\n',
   'plan.md': 'Plan\n=======\n\none\ntwo\nthree\n',
   'photo.png': '\0old',
   'docs/a.md': 'a\n',
@@ -41,6 +43,13 @@ const STORIES: readonly Story[] = [
     wayOut: (user) => user.write('plan.md', 'Road map\n=======\nnew\n\none\ntwo\nthree\n'),
   },
   {
+    name: 'lines of a file from Windows',
+    theirs: { 'windows.md': 'one\r\nTWO\r\n' },
+    mine: { 'windows.md': 'one\r\n2\r\n' },
+    help: /\n\nPublished:\nTWO\n\nYours:\n2$/,
+    wayOut: (user) => user.write('windows.md', 'one\r\nTWO\r\n'),
+  },
+  {
     name: 'lines that they removed',
     theirs: { 'plan.md': 'Plan\n=======\n\none\nthree\n' },
     mine: { 'plan.md': 'Plan\n=======\n\none\n2\nthree\n' },
@@ -60,6 +69,13 @@ const STORIES: readonly Story[] = [
     mine: { 'docs/a.md': 'mine\n', 'docs/b.md': 'mine\n' },
     help: /named docs, .* another name/,
     wayOut: ({ root }) => rename(path.join(root, 'docs'), path.join(root, 'papers')),
+  },
+  {
+    name: 'a private folder in the way',
+    theirs: { private: 'a file\n' },
+    mine: { 'private/a.md': 'mine\n', 'plan.md': '' },
+    help: /published private, .* Move yours out of this repository/,
+    wayOut: ({ root }) => rename(path.join(root, 'private'), path.join(root, '../private')),
   },
 ];
 

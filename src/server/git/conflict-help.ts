@@ -29,6 +29,10 @@ const CONFLICT_MESSAGES = messageCatalog({
     'One of you has a file named {files}, the other a folder. {safe} Give yours another name, a folder outside of Corvane, then choose “{action}”.',
     '你和其他人中，一方的 {files} 是文件，另一方的是文件夹。{safe}请给你的那一个换个名字（文件夹请在 Corvane 之外重命名），然后点击“{action}”。',
   ],
+  ignoredName: [
+    'Somebody published {files}, and what you have under this name is ignored by Git. {safe} Move yours out of this repository, then choose “{action}”.',
+    '有人发布了 {files}，而你的同名文件或文件夹被 Git 忽略。{safe}请把你的移到本仓库之外，然后点击“{action}”。',
+  ],
   unreadableName: [
     'Somebody published a file whose name this computer cannot read: {files}. Your text is as you left it, but nothing can come in or go out until that file has another name. Ask whoever published it to rename it, then choose “{action}”.',
     '有人发布了一个名称无法在本机读取的文件：{files}。你的文字保持原样，但在该文件改名之前，既不能合并也不能发布。请让发布者重命名该文件，然后点击“{action}”。',

@@ -6,7 +6,7 @@ import {
 import { conflictHelp } from './conflict-help.js';
 import { conflictOf, isMergeConflict } from './git-merge-tree.js';
 import { stepOf } from './git-step.js';
-import { UnreadableNameError } from './move/incoming-files.js';
+import { NoPlaceError } from './move/incoming-files.js';
 import {
   type GitSyncMessageKey,
   gitSyncTranslator,
@@ -44,7 +44,7 @@ const OVERTAKEN = /\((?:fetch first|non-fast-forward)\)|is at \w+ but expected/;
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
-  if (error instanceof UnreadableNameError) {
+  if (error instanceof NoPlaceError) {
     return conflictHelp(error.conflict, 'sync', translate.locale);
   }
   const step = textProperty(error, 'externalCommand') && stepOf(error);
@@ -79,7 +79,7 @@ export function syncFailureHelp(failure: unknown, language: MessageLanguage = {}
   const translate = gitSyncTranslator(language);
   const isOwnDecision = stepOf(failure) !== '' && !textProperty(failure, 'externalCommand');
   const reason = textProperty(failure, 'message');
-  if (isOwnDecision && reason && !(failure instanceof UnreadableNameError)) {
+  if (isOwnDecision && reason && !(failure instanceof NoPlaceError)) {
     return translate('help.refused', { reason });
   }
   return meaningOf(failure, language) || translate('result.help');

@@ -49,7 +49,8 @@ export interface Conflict {
     | 'sameName'
     | 'otherName'
     | 'fileAndFolder'
-    | 'unreadableName';
+    | 'unreadableName'
+    | 'ignoredName';
   readonly files: string;
   /** The first lines that differ, as they are here and at the remote. */
   readonly mine: string;
@@ -81,7 +82,7 @@ export function conflictOf(error: object): Conflict {
   }
   const files = conflictingFile(error);
   const text = textProperty(error, 'conflictingText');
-  const [, place] = /^<{7} .*\n([^]*?)^>{7} /m.exec(text) ?? [];
+  const [, place] = /^<{7} .*\r?\n([^]*?)^>{7} /m.exec(text) ?? [];
   if (place === undefined) return { kind: 'wholeFile', files, mine: '', published: '' };
   const lines = place.split(/\r?\n/).slice(0, -1);
   const borders = lines.flatMap((line, index) => (line === '=======' ? [index] : []));

@@ -14,7 +14,7 @@ import { setImmediate } from 'node:timers/promises';
 import { entryStatus } from '../../repository/entry-types.js';
 import { isExistingEntry, isMissingEntry } from '../../repository/paths.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
-import type { IncomingEntry } from './incoming-files.js';
+import { type IncomingEntry, NoPlaceError } from './incoming-files.js';
 
 /** Tells a file and its present content; null where nothing stands. */
 type FileMark = string | null;
@@ -86,23 +86,19 @@ function makeFolder(repoRoot: string, file: string): void {
   const folder = path.dirname(file);
   if (folder === '.') return;
   const found = entryStatus(path.join(repoRoot, folder));
-  if (found && !found.isDirectory()) throw inTheWay(folder);
+  if (found && !found.isDirectory()) throw new NoPlaceError('ignoredName', folder);
   makeFolder(repoRoot, folder);
   if (!found) mkdirSync(path.join(repoRoot, folder));
 }
 
-function inTheWay(file: string): Error {
-  return new Error(`${file} would be overwritten. Please move or remove it first.`);
-}
-
 function placeNewFile(incoming: string, target: string, file: string): void {
-  if (entryStatus(target)) throw inTheWay(file);
+  if (entryStatus(target)) throw new NoPlaceError('ignoredName', file);
   // A second name for a link is, on some systems, one for the file that it leads to.
   if (lstatSync(incoming).isSymbolicLink()) return renameSync(incoming, target);
   try {
     linkSync(incoming, target);
   } catch (error) {
-    if (isExistingEntry(error)) throw inTheWay(file);
+    if (isExistingEntry(error)) throw new NoPlaceError('ignoredName', file);
     // Some file systems give a file only one name.
     return renameSync(incoming, target);
   }

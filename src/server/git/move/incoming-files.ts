@@ -39,13 +39,18 @@ export function unreadableFiles(
   return files.filter((file) => file.includes('\uFFFD'));
 }
 
-export class UnreadableNameError extends Error {
-  override readonly name = 'UnreadableNameError';
+/** What somebody published has no place here. */
+export class NoPlaceError extends Error {
+  override readonly name = 'NoPlaceError';
   readonly conflict: Conflict;
 
-  constructor(files: string) {
-    super(`The name ${files} is not in UTF-8.`);
-    this.conflict = { kind: 'unreadableName', files, mine: '', published: '' };
+  constructor(kind: 'unreadableName' | 'ignoredName', files: string) {
+    super(
+      kind === 'unreadableName'
+        ? `The name ${files} is not in UTF-8.`
+        : `${files} would be overwritten.`,
+    );
+    this.conflict = { kind, files, mine: '', published: '' };
   }
 }
 
@@ -87,7 +92,8 @@ export async function writeIncomingFiles({
   const difference = ['diff-tree', '-r', '--raw', '--no-renames', '--no-abbrev', '-z', from, to];
   const entries = incomingEntries(await git(...difference));
   const [unreadable] = unreadableFiles({ entries }, 'after');
-  const failure = (error: unknown) => (unreadable ? new UnreadableNameError(unreadable) : error);
+  const failure = (error: unknown) =>
+    unreadable ? new NoPlaceError('unreadableName', unreadable) : error;
 
   const settings = ['-c', 'core.longPaths=true'];
   const checkout = [...settings, 'read-tree', '--no-recurse-submodules', '-m', '-u', from, to];

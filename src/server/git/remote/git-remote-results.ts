@@ -21,7 +21,7 @@ import {
 import { conflictHelp } from '../conflict-help.js';
 import type { Conflict } from '../git-merge-tree.js';
 import { type GitStep, stepOf } from '../git-step.js';
-import { UnreadableNameError } from '../move/incoming-files.js';
+import { NoPlaceError } from '../move/incoming-files.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
 type MergedRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
@@ -157,7 +157,7 @@ export function interruptedRemoteMerge(
     error: isRolledBack ? error : `${error}\n${translate('error.rollback')}`,
     files,
     needsAgent: true,
-    ...(failure instanceof UnreadableNameError && { conflict: failure.conflict }),
+    ...(failure instanceof NoPlaceError && { conflict: failure.conflict }),
     recoveryRef: isRolledBack ? '' : recoveryRef,
   });
 }

@@ -1,6 +1,7 @@
 import { appendFile, mkdir, open, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { queueWrite } from '../../write-queue.js';
 import { runGitCommand } from '../git-command.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { gitOnFullDisk } from '../testing/full-disk.js';
@@ -97,7 +98,12 @@ test('no file is written through a link that stands for its folder', async () =>
 });
 
 test.each([
-  ['before it is replaced', 'one\n', (save: Act) => afterCommand('--modified', save)],
+  [
+    'before it is replaced',
+    'one\n',
+    // The workbench saves at once, however long Git looks at the files.
+    (save: Act) => afterCommand('--modified', () => queueWrite('/', save)),
+  ],
   ['after it was replaced', 'two\n', whenMoved],
 ])('a file saved right %s keeps its text, and the rest is as before', async (_, others, when) => {
   const incoming = { 'a.md': 'two\n', 'b.md': 'two\n', 'new/d.md': 'two\n', '.gitignore': '' };

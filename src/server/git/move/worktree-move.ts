@@ -100,6 +100,11 @@ async function moveUnderLock(
   const { repoRoot, branch, from, to, files = move, gitRunner = runGitCommand } = move;
   const indexes = await prepareIndexes(move, folder.path, gitFolder, incoming);
   await lock.fill(indexes.next.indexPath);
+  // What is saved after this look is noticed when its file's turn comes. Git reads all files for it, and
+  // nobody's save waits so long.
+  const moves = planFileMoves(repoRoot, folder.files, incoming.entries);
+  await assertFilesUnchanged(indexes, incoming);
+
   const changesRules = incoming.entries.some(
     (entry) => path.posix.basename(entry.path) === '.gitignore',
   );
@@ -110,8 +115,6 @@ async function moveUnderLock(
     if (checkout.commit !== from || checkout.branch !== branch) {
       throw new ChangedMeanwhileError('branch', branch);
     }
-    const moves = planFileMoves(repoRoot, folder.files, incoming.entries);
-    await assertFilesUnchanged(indexes, incoming);
     const { recoveryRef = '' } = move;
     await writeJournal(folder, { branch, from, to, recoveryRef, entries: moves.entries });
     if (recoveryRef !== '') await keepRecovery(repoRoot, recoveryRef, files.from, gitRunner);

@@ -130,8 +130,8 @@ function traceBack(reaches: readonly Reach[], allDeletions: number): Hunk[] {
   return hunks.reverse();
 }
 
-/** The stretches in which two sequences differ. */
-export function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
+/** The one stretch outside of which two texts or sequences are the same. */
+export function stretchBetween(before: ArrayLike<string>, after: ArrayLike<string>): Hunk {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start += 1;
@@ -141,8 +141,16 @@ export function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
     beforeEnd -= 1;
     afterEnd -= 1;
   }
-  const stretch = { beforeStart: start, beforeEnd, afterStart: start, afterEnd };
-  if (beforeEnd > start && afterEnd > start) return fewestChanges(before, after, stretch);
+  return { beforeStart: start, beforeEnd, afterStart: start, afterEnd };
+}
+
+/** The stretches in which two sequences differ. */
+export function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
+  const stretch = stretchBetween(before, after);
+  const { beforeStart, beforeEnd, afterStart, afterEnd } = stretch;
+  if (beforeEnd > beforeStart && afterEnd > afterStart) {
+    return fewestChanges(before, after, stretch);
+  }
   return beforeEnd === afterEnd ? [] : [stretch];
 }
 
@@ -153,13 +161,6 @@ function startOffsets(texts: Sequence, gap: number): (index: number) => number {
     starts[index + 1] = (starts[index] ?? 0) + text.length + gap;
   });
   return (index) => starts[index] ?? 0;
-}
-
-/** Where two texts begin to differ. */
-export function firstDifference(one: string, other: string): number {
-  let at = 0;
-  while (at < one.length && one[at] === other[at]) at += 1;
-  return at;
 }
 
 /** The lines of a text; a line break at its end begins none. */

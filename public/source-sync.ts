@@ -1,5 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { hunksBetween, withLineFeeds } from './document-changes.js';
+import { hunksBetween, stretchBetween, withLineFeeds } from './document-changes.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
@@ -33,16 +33,11 @@ export function withLineBreaksOf(file: string, text: string): string {
   if (!file.includes('\r')) return text;
   const before = file.match(/[^\r\n]*(\r\n?|\n)|[^\r\n]+$/g) ?? [];
   const after = text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
-  const shorter = Math.min(before.length, after.length);
-  const isSame = (one = '', other = '') => withLineFeeds(one) === other;
-  let start = 0;
-  while (start < shorter && isSame(before[start], after[start])) start += 1;
-  let end = 0;
-  while (end < shorter - start && isSame(before.at(-1 - end), after.at(-1 - end))) end += 1;
+  const { beforeStart, beforeEnd, afterEnd } = stretchBetween(before.map(withLineFeeds), after);
   return [
-    ...before.slice(0, start),
-    ...after.slice(start, after.length - end).map((line) => line.replace('\n', usual)),
-    ...before.slice(before.length - end),
+    ...before.slice(0, beforeStart),
+    ...after.slice(beforeStart, afterEnd).map((line) => line.replace('\n', usual)),
+    ...before.slice(beforeEnd),
   ].join('');
 }
 

@@ -1,5 +1,5 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
-import { firstDifference, withLineFeeds } from '../../../document-changes.js';
+import { stretchBetween, withLineFeeds } from '../../../document-changes.js';
 import { joinTexts } from '../../../source-sync.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
@@ -35,7 +35,7 @@ async function askForVersion(
     initialFocus: 'close',
   });
   // Nobody has to look for what is different.
-  const at = firstDifference(fileText, ownText);
+  const { beforeStart: at } = stretchBetween(fileText, ownText);
   field.setSelectionRange(at, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
   const { confirmed } = await answer;
   if (confirmed) return 'own';

@@ -1,4 +1,4 @@
-import { firstDifference } from '../../../document-changes.js';
+import { stretchBetween } from '../../../document-changes.js';
 
 /**
  * Gives the text of a shown preview what the next one has, so that a log that grows keeps what the
@@ -9,11 +9,8 @@ export function rewriteShownText(shown: Element | null, next: Element): boolean 
     (preview) => preview?.querySelector('pre > code')?.firstChild,
   );
   if (!(text instanceof Text && nextText instanceof Text)) return false;
-  const [before, after] = [text.data, nextText.data];
-  const start = firstDifference(before, after);
-  const rest = Math.min(before.length, after.length) - start;
-  let same = 0;
-  while (same < rest && before.at(-1 - same) === after.at(-1 - same)) same += 1;
-  text.replaceData(start, before.length - same - start, after.slice(start, after.length - same));
+  const { beforeStart, beforeEnd, afterEnd } = stretchBetween(text.data, nextText.data);
+  const written = nextText.data.slice(beforeStart, afterEnd);
+  text.replaceData(beforeStart, beforeEnd - beforeStart, written);
   return next.isEqualNode(shown);
 }

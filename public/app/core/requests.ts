@@ -126,9 +126,14 @@ export function isFileMissing({ status, code }: ApiRefusal): boolean {
   return status === 404 && code !== OTHER_REPOSITORY;
 }
 
+/** What the page itself answers in the server's place. */
+export function refusal(error: string): ApiRefusal {
+  return { ok: false, status: 0, error, code: '', body: {} };
+}
+
 /** Stands for the answer where the server cannot be reached or what it answered cannot be read. */
 export function noAnswer(error: string): () => ApiRefusal {
-  return () => ({ ok: false, status: 0, error, code: '', body: {} });
+  return () => refusal(error);
 }
 
 /** Whether a question was given up. A server that is away fails otherwise. */

@@ -3,7 +3,7 @@ import { remoteSyncCheckDue, remoteSyncIntervalMs } from '../../../git-sync-ui.j
 import { type RemoteAnswer, remoteRecordAfter } from '../../../remote-record.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
 import { noteReturnToPage, untilNothingIsPressed } from '../../core/pressed.js';
-import { apiUrl, isAnswerOverdue, noAnswer, requestJson } from '../../core/requests.js';
+import { apiUrl, isAnswerOverdue, refusal, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
@@ -20,7 +20,7 @@ async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
   });
   const checkedAt = new Date().toISOString();
   const answer = await requestJson<RemoteSyncStatus>(url, { cache: 'no-store' }).catch(
-    (error: unknown) => noAnswer(t(isAnswerOverdue(error) ? 'error.noRemote' : 'error.noServer'))(),
+    (error: unknown) => refusal(t(isAnswerOverdue(error) ? 'error.noRemote' : 'error.noServer')),
   );
   return answer.ok ? answer.data : { ok: false, error: answer.error, checkedAt };
 }

@@ -6,7 +6,7 @@ import {
   writtenLink,
 } from '../../../markdown-link.js';
 import { showAppDialog } from '../../core/dialog.js';
-import { type ApiAnswer, apiUrl, noAnswer, requestJson } from '../../core/requests.js';
+import { type ApiAnswer, apiUrl, noAnswer, refusal, requestJson } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showToastWhile } from '../../core/toast.js';
@@ -66,7 +66,7 @@ export async function askForLink(
 
 /** The link to a document of the repository. The server finds it, and knows its title. */
 export async function linkToDocument(target: string, title = ''): Promise<ApiAnswer<WrittenLink>> {
-  if (target.trim() === '') return noAnswer(t('link.empty'))();
+  if (target.trim() === '') return refusal(t('link.empty'));
   const file = state.currentDocument?.path;
   const error = t('error.readTargetDocument');
   const answer = await requestJson<LinkTargetPayload>(
@@ -83,7 +83,7 @@ export async function externalLink(
   title: string,
   address: string,
 ): Promise<ApiAnswer<WrittenLink>> {
-  if (!isWebAddress(address)) return noAnswer(t('link.invalidUrl'))();
+  if (!isWebAddress(address)) return refusal(t('link.invalidUrl'));
   return { ok: true, data: writtenLink(title || address, address) };
 }
 

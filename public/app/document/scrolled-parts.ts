@@ -12,9 +12,10 @@ const LINES = 'tbody [data-source-table-line], [data-source-code-line]';
 
 export function rememberScrolledPart({ target }: Pick<Event, 'target'>): void {
   if (!(target instanceof Element) || target === elements.documentContent) return;
-  if (!state.scrolledParts.has(target)) {
-    state.scrolledParts = new Map([...state.scrolledParts, [target, null]]);
-  }
+  if (state.scrolledParts.has(target)) return;
+  // Each of the others would keep the whole document in memory that it was a part of.
+  const shown = [...state.scrolledParts].filter(([part]) => part.isConnected);
+  state.scrolledParts = new Map([...shown, [target, null]]);
 }
 
 function distanceWithin(part: Element, element: Place['element']): number {

@@ -53,8 +53,8 @@ export interface Conflict {
     | 'ignoredName';
   readonly files: string;
   /** The first lines that differ, as they are here and at the remote. */
-  readonly mine: string;
-  readonly published: string;
+  readonly mine?: string;
+  readonly published?: string;
 }
 
 /** Where two people differ in a name, other words end nothing. */
@@ -78,12 +78,12 @@ export function conflictOf(error: object): Conflict {
   const output = textProperty(error, 'stdout');
   for (const [remark, kind] of CONFLICTS_OF_NAMES) {
     const files = Array.from(output.matchAll(remark), ([, file]) => file);
-    if (files.length > 0) return { kind, files: files.join(', '), mine: '', published: '' };
+    if (files.length > 0) return { kind, files: files.join(', ') };
   }
   const files = conflictingFile(error);
   const text = textProperty(error, 'conflictingText');
   const [, place] = /^<{7} .*\r?\n([^]*?)^>{7} /m.exec(text) ?? [];
-  if (place === undefined) return { kind: 'wholeFile', files, mine: '', published: '' };
+  if (place === undefined) return { kind: 'wholeFile', files };
   const lines = place.split(/\r?\n/).slice(0, -1);
   const borders = lines.flatMap((line, index) => (line === '=======' ? [index] : []));
   // Headings may be underlined so, too, mostly as many here as there.

@@ -50,7 +50,7 @@ export class NoPlaceError extends Error {
         ? `The name ${files} is not in UTF-8.`
         : `${files} would be overwritten.`,
     );
-    this.conflict = { kind, files, mine: '', published: '' };
+    this.conflict = { kind, files };
   }
 }
 

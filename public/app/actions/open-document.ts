@@ -110,7 +110,7 @@ function applyLoadedDocumentData(
 }
 
 /** Shows a document whose tab is active already, or in its place why that cannot be. */
-export async function loadDocumentLocation(
+async function loadDocumentLocation(
   path: string,
   options: LoadOptions = {},
 ): Promise<DocumentLoad> {

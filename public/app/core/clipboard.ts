@@ -44,7 +44,7 @@ export async function copyAndTell(value: string, copiedMessage: string): Promise
 }
 
 /** An address that becomes a link with a text wherever rich text is pasted. */
-export interface RichLink {
+interface RichLink {
   readonly url: string;
   readonly label: string;
 }

@@ -1,18 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { createServer } from 'node:http';
 import { onTestFinished, vi } from 'vitest';
-import { listenWithFallback } from '../src/server/http/listen.js';
 import type { DrivenBrowser } from './driven-browser.js';
+import { freePort } from './terminal.js';
 
 const CONTROL = '\uE009';
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  const port = await listenWithFallback(server, 0);
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
 
 /** Starts the driver of WebKitGTK's own small browser, on a display that nobody sees. */
 async function startDriver(): Promise<string> {

@@ -1,9 +1,9 @@
-import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { createServer } from 'node:http';
 import path from 'node:path';
 import type { Request } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import { listenWithFallback } from '../src/server/http/listen.js';
 import { openWorkbench } from './workbench.js';
 
 test('each word is on the disk soon after it was typed, however long Git takes', async () => {
@@ -41,11 +41,9 @@ test('a remote that says nothing is given up, and the tree goes on meanwhile', a
       AbortSignal.timeout = (milliseconds) => timeout(milliseconds / 8);
     },
   });
-  const listener = createServer().listen(0, '127.0.0.1');
+  const listener = createServer();
   onTestFinished(() => void listener.close());
-  await once(listener, 'listening');
-  const address = listener.address();
-  const port = address instanceof Object ? address.port : 0;
+  const port = await listenWithFallback(listener, 0);
 
   const status = page.locator('#git-remote-status');
   await page.click('#sidebar-tab-sync');

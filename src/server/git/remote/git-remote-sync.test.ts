@@ -1,6 +1,6 @@
-import { once } from 'node:events';
-import { createServer } from 'node:net';
+import { createServer } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
+import { listenWithFallback } from '../../http/listen.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { inspectRemoteSync } from './git-remote-sync.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
@@ -81,11 +81,9 @@ test('a check that cannot be made says why', async () => {
 
 test('a remote that takes the connection and says nothing counts as out of reach', async () => {
   const { user } = await useGitFixture();
-  const listener = createServer().listen(0, '127.0.0.1');
+  const listener = createServer();
   onTestFinished(() => void listener.close());
-  await once(listener, 'listening');
-  const address = listener.address();
-  const port = address instanceof Object ? address.port : 0;
+  const port = await listenWithFallback(listener, 0);
   await user.git('remote', 'set-url', 'origin', `http://127.0.0.1:${port}/notes.git`);
   const inHaste: GitRunner = (cwd, args) =>
     runGitCommand(

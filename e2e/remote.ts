@@ -1,5 +1,5 @@
-import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { writeSshScript } from '../src/server/git/testing/git-fixture.js';
 import type { ServedRepository } from './start-workbench.js';
 
 /** Gives a repository an origin of its own, and answers its folder. */
@@ -14,8 +14,7 @@ export async function addOrigin({ git, root }: ServedRepository): Promise<string
 
 /** Only documents at a code host can be shared: the origin is reached as one, through a script. */
 export async function moveToCodeHost({ git, root }: ServedRepository, origin: string) {
-  const ssh = path.join(root, '../ssh');
-  await writeFile(ssh, `#!/bin/sh\nexec "\${2%% *}" '${origin}'\n`, { mode: 0o755 });
+  const ssh = await writeSshScript(path.dirname(root), origin);
   await git('config', 'core.sshCommand', `'${ssh}'`);
   await git('config', 'ssh.variant', 'simple');
   await git('remote', 'set-url', 'origin', 'git@github.com:team/notes.git');

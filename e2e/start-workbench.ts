@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
+import { pathWithGit } from '../src/server/testing/git-in-path.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 // Tests and benchmarks run in the project's folder.
@@ -43,22 +44,14 @@ export interface WorkbenchOptions {
   readonly beforeGit?: string;
 }
 
-/** A folder whose `git` does something else first. */
-async function folderWithGit(root: string, beforeGit: string): Promise<string> {
-  const folder = path.join(root, '../bin');
-  const script = ['#!/bin/sh', beforeGit, 'PATH=${PATH#*:} exec git "$@"', ''].join('\n');
-  await mkdir(folder);
-  await writeFile(path.join(folder, 'git'), script, { mode: 0o755 });
-  return folder;
-}
-
 async function startServer(root: string, beforeGit: string) {
-  const { PATH = '' } = process.env;
-  const commands = beforeGit ? `${await folderWithGit(root, beforeGit)}:${PATH}` : PATH;
+  const PATH = beforeGit
+    ? await pathWithGit(path.join(root, '../bin'), beforeGit)
+    : process.env['PATH'];
   const server = spawn(process.execPath, [PROGRAM, '--no-open', '--port', '0'], {
     cwd: root,
     // The launcher notes its servers in the temporary folder.
-    env: { ...process.env, PATH: commands, TMPDIR: path.dirname(root) },
+    env: { ...process.env, PATH, TMPDIR: path.dirname(root) },
   });
   const stop = async () => {
     if (server.exitCode !== null || server.signalCode !== null) return;

@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
+import { pathWithGit } from '../../server/testing/git-in-path.js';
 import { state } from '../state.js';
 import { listenToHandoffs, startApp } from '../testing/running-app.js';
 import { corvaneDeepLinkUrl, parseDesktopArgs } from './deep-links.js';
@@ -55,12 +56,7 @@ test('of the links that come while the app starts, the last one opens', async ()
 /** Writes down in which folders Git runs. */
 async function watchGit(folder: string): Promise<() => Promise<string>> {
   const log = path.join(folder, 'git-folders');
-  const tools = path.join(folder, 'watched');
-  const { PATH = '' } = process.env;
-  await mkdir(tools);
-  const script = `#!/bin/sh\npwd >> '${log}'\nPATH='${PATH}' exec git "$@"\n`;
-  await writeFile(path.join(tools, 'git'), script, { mode: 0o755 });
-  vi.stubEnv('PATH', `${tools}:${PATH}`);
+  vi.stubEnv('PATH', await pathWithGit(path.join(folder, 'watched'), `pwd >> '${log}'`));
   onTestFinished(() => void vi.unstubAllEnvs());
   return () => readFile(log, 'utf8');
 }

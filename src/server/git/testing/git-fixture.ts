@@ -65,7 +65,7 @@ function openClone(root: string): TestClone {
 }
 
 /** Stands in for ssh: runs the wanted pack program on the local repository, whatever the host. */
-async function writeSshScript(folder: string, originRoot: string): Promise<string> {
+export async function writeSshScript(folder: string, originRoot: string): Promise<string> {
   const script = path.join(folder, 'ssh');
   await writeFile(script, `#!/bin/sh\nexec "\${2%% *}" '${originRoot}'\n`, { mode: 0o755 });
   return script;

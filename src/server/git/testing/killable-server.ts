@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmod, mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { build } from 'esbuild';
+import { pathWithGit } from '../../testing/git-in-path.js';
 
 const ENTRY = `
   import { createPreviewServer } from './preview-server.js';
@@ -18,17 +18,13 @@ const ENTRY = `
 `;
 
 /** Git as a busy machine has it: one command in FAULTS is killed, before or after it did its work. */
-const FAULTY_GIT = `#!/bin/bash
-PATH=\${PATH#*:}
-if (( \${FAULTS:-0} > 0 && RANDOM % FAULTS == 0 )); then
+const FAULTS_OF_GIT = `if (( \${FAULTS:-0} > 0 && RANDOM % FAULTS == 0 )); then
   case $((RANDOM % 3)) in
     0) kill -9 $$ ;;
     1) git "$@" >/dev/null 2>&1; kill -9 $$ ;;
     2) trap "" XFSZ; ulimit -f 4 ;;
   esac
-fi
-exec git "$@"
-`;
+fi`;
 
 interface KillableServer {
   readonly origin: string;
@@ -50,13 +46,9 @@ export async function buildKillableServer(folder: string) {
       js: 'import { createRequire } from "node:module"; const require = createRequire(import.meta.url);',
     },
   });
-  const bin = path.join(folder, 'bin');
-  await mkdir(bin);
-  await writeFile(path.join(bin, 'git'), FAULTY_GIT);
-  await chmod(path.join(bin, 'git'), 0o755);
+  const PATH = await pathWithGit(path.join(folder, 'bin'), FAULTS_OF_GIT);
 
   return async (repoRoot: string, faults: number): Promise<KillableServer> => {
-    const PATH = [bin, process.env['PATH']].join(path.delimiter);
     const server = spawn(process.execPath, [program, repoRoot, String(faults)], {
       env: { ...process.env, PATH },
       stdio: ['ignore', 'pipe', 'inherit'],

@@ -34,18 +34,20 @@ export function fillUntil(list: Element, isThere: () => boolean): void {
   while (!isThere() && list.matches('.is-unfinished')) fillFurther(list);
 }
 
+/** What is made may hold more of the same. */
+function makeEach(root: Element, selector: string): void {
+  const unmade = () => [...root.querySelectorAll<HTMLElement>(selector)];
+  for (let parts = unmade(); parts.length > 0; parts = unmade()) parts.forEach(makeContent);
+}
+
 /** Makes all that the reader has not come to yet. */
 export function makeAllContent(root: Element): void {
-  const unmade = () => [...root.querySelectorAll<HTMLElement>('.is-unmade, .is-unfinished')];
-  for (let parts = unmade(); parts.length > 0; parts = unmade()) parts.forEach(makeContent);
+  makeEach(root, '.is-unmade, .is-unfinished');
 }
 
 /** Fills all lists that are shortened; what the reader has closed stays so. */
 export function fillShownLists(root: Element): void {
-  const shortened = () => root.querySelectorAll('.is-unfinished:not(details:not([open]) *)');
-  for (let lists = shortened(); lists.length > 0; lists = shortened()) {
-    for (const list of lists) makers.get(list)?.();
-  }
+  makeEach(root, '.is-unfinished:not(details:not([open]) *)');
 }
 
 /** Adds the elements of a list as the reader comes near its end: all at once could hold the page. */

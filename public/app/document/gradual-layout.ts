@@ -5,6 +5,7 @@ import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
+import { distanceFromTop } from './distance.js';
 import { makeLineGutters, sourceBlocks } from './gutter.js';
 import type { DocumentReader } from './late-parts.js';
 
@@ -180,12 +181,6 @@ export function showLineNumbers(first: number, last: number): void {
         Number(dataset['sourceStart']) <= last && Number(dataset['sourceEnd']) >= first,
     ),
   );
-}
-
-/** How far below the upper edge something stands; the document itself by what is scrolled above it. */
-export function distanceFromTop(element: Place['element']): number {
-  if (element === documentContent) return -documentContent.scrollTop;
-  return element.getBoundingClientRect().top - documentContent.getBoundingClientRect().top;
 }
 
 /** Lays the document out as far as the reader sees from a place. */

@@ -5,9 +5,10 @@ import { lineInNewerText } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
+import { distanceFromTop, isInPage, isStillAt } from './distance.js';
 import { firstLineInSight, lineOfPlace, placeOfLine } from './file-places.js';
 import { focusPreviewDocumentContent } from './focus.js';
-import { distanceFromTop, layOutFor } from './gradual-layout.js';
+import { layOutFor } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
 import { keepScrolledParts } from './scrolled-parts.js';
 import { elementOfLine } from './source-places.js';
@@ -21,10 +22,6 @@ const { documentContent } = elements;
 /** A place by pixels: that of the document itself. */
 function placeAt(scrollTop: number): Place {
   return { element: documentContent, distance: -scrollTop };
-}
-
-function isInPage(element: Place['element']): boolean {
-  return element instanceof Element ? element.isConnected : element.startContainer.isConnected;
 }
 
 function holdPlace(place: Place): void {
@@ -100,10 +97,6 @@ export function showEnd(): void {
   showScrollTop(BEYOND_THE_END);
 }
 
-function isStillAt({ element, distance }: Place): boolean {
-  return isInPage(element) && Math.abs(distanceFromTop(element) - distance) < 1;
-}
-
 /** Parts of a JSON file have names, which they keep. */
 const namedParts = () => [...documentContent.querySelectorAll('[data-part]')];
 
@@ -126,7 +119,6 @@ function placeOfReader(): Place {
   if (scrollTop === 0) return placeAt(0);
   const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
   if (isAtEnd && state.mode === 'source') return placeAt(BEYOND_THE_END);
-  // Parts of a pixel would add up while a file is written again and again.
   const { lastPlace } = state;
   if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
   const element = firstLineInSight() ?? firstPartInSight();

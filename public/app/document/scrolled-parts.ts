@@ -3,6 +3,7 @@
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
+import { distanceFromTop, isStillAt } from './distance.js';
 import { lineOfPlace } from './file-places.js';
 import { scrollsByItself } from './gutter.js';
 import { elementOfLine, firstReachingBelow } from './source-places.js';
@@ -18,14 +19,9 @@ export function rememberScrolledPart({ target }: Pick<Event, 'target'>): void {
   state.scrolledParts = new Map([...shown, [target, null]]);
 }
 
-function distanceWithin(part: Element, element: Place['element']): number {
-  return element.getBoundingClientRect().top - part.getBoundingClientRect().top;
-}
-
 /** The first row in sight, below the header. Who sees the very top goes on seeing it. */
 function placeIn(part: Element, last: Place | null): Place {
-  // Parts of a pixel would add up while a file is written again and again.
-  if (last && Math.abs(distanceWithin(part, last.element) - last.distance) < 1) return last;
+  if (last && isStillAt(last, part)) return last;
   const lines = [...part.querySelectorAll<HTMLElement>(LINES)].filter(({ hidden }) => !hidden);
   const header = part.querySelector('thead')?.offsetHeight ?? 0;
   const { top } = part.getBoundingClientRect();
@@ -34,8 +30,9 @@ function placeIn(part: Element, last: Place | null): Place {
   const first = isTopInSight
     ? undefined
     : firstReachingBelow(Math.max(top + header, paneTop), lines);
-  const element = first ?? part;
-  return { element, distance: distanceWithin(part, element) };
+  return first
+    ? { element: first, distance: distanceFromTop(first, part) }
+    : { element: part, distance: 0 };
 }
 
 /**
@@ -67,7 +64,7 @@ export function keepScrolledParts({
         : (ownPart ?? element?.querySelector(SCROLLING_PARTS));
       newPart?.scrollTo(scrollLeft, scrollTop);
       if (element && ownPart) {
-        ownPart.scrollTop += distanceWithin(ownPart, element) - place.distance;
+        ownPart.scrollTop += distanceFromTop(element, ownPart) - place.distance;
       }
       if (newPart) scrolledParts.set(newPart, ownPart && element ? { ...place, element } : null);
     }

@@ -183,9 +183,15 @@ test.each([
     await page.waitForTimeout(100);
   }
   const { y = 0, height = 0 } = (await page.locator(scrolled).boundingBox()) ?? {};
-  const middles = await Promise.all(items.map(async (name) => (await place(name))?.top ?? NaN));
-  const read = middles.findIndex((top) => top > y + height / 2);
-  const name = items[read] ?? '';
+  // The first item below the middle; what is not in the page yet stands below, too.
+  let [first, end] = [0, items.length];
+  while (first < end) {
+    const middle = Math.floor((first + end) / 2);
+    const { top = Infinity } = (await place(items[middle] ?? '')) ?? {};
+    if (top > y + height / 2) end = middle;
+    else first = middle + 1;
+  }
+  const name = items[first] ?? '';
   const before = await place(name);
   for (let round = 0; round < 8; round += 1) {
     const at = items.indexOf(name);

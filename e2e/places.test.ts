@@ -112,18 +112,26 @@ test('what is read stays in sight when the file grows above it, in every mode', 
   }
 });
 
-test('what is read of a JSON file stays in sight when keys come in above it', async () => {
-  const parts = Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`Old ${index}`, {}]));
+test('what is read of a JSON file stays in sight when it is emptied and written with more keys', async () => {
+  const parts = (name: string, count: number) =>
+    Object.fromEntries(Array.from({ length: count }, (_, index) => [`${name} ${index}`, {}]));
   const { page, write } = await openWorkbench({
-    files: { 'README.md': '', 'a.json': JSON.stringify(parts) },
+    files: { 'README.md': '', 'a.json': JSON.stringify(parts('Old', 1000)) },
     address: '/?file=a.json',
   });
-  const place = () => distance(page, 'Old 50:');
-  await page.getByText('Old 50:').evaluate((element) => element.scrollIntoView());
+  const place = () => distance(page, 'Old 450:');
+  await page.getByText('Old 450:').evaluate((element) => element.scrollIntoView());
   const before = await place();
-  await write('a.json', JSON.stringify({ 'New 1': {}, 'New 2': {}, ...parts }));
-  await page.waitForSelector('text=New 2', { state: 'attached' });
-  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(3);
+  const isInPlace = () =>
+    expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(3);
+  await write('a.json', JSON.stringify({ ...parts('New', 200), ...parts('Old', 1000) }));
+  await page.waitForSelector('text=New 2:', { state: 'attached' });
+  await isInPlace();
+  await write('a.json', '');
+  await page.waitForSelector('.file-preview-code');
+  await write('a.json', JSON.stringify(parts('Old', 1000)));
+  await page.waitForSelector('text=Old 2:', { state: 'attached' });
+  await isInPlace();
 });
 
 const columns = (values: readonly string[]) => values.concat(Array(12).fill('some more words'));

@@ -31,9 +31,9 @@ function lineOfText(text: Text, line: number): Range {
   return range;
 }
 
-/** What shows a line of the file, made where the reader has not been yet. */
+/** What shows a line of the file, made where the reader has not been yet. Not everything has a line. */
 export function placeOfLine(line: number | undefined): Place['element'] | undefined {
-  if (line === undefined) return undefined;
+  if (!line) return undefined;
   const table = shownTable();
   const text = shownText();
   if (!table) return text ? lineOfText(text, line) : elementOfLine(line);

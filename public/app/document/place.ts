@@ -10,6 +10,7 @@ import { firstLineInSight, lineOfPlace, placeOfLine } from './file-places.js';
 import { focusPreviewDocumentContent } from './focus.js';
 import { layOutFor } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
+import { fillUntil } from './previews/late-content.js';
 import { keepScrolledParts } from './scrolled-parts.js';
 import { elementOfLine } from './source-places.js';
 
@@ -107,10 +108,14 @@ function firstPartInSight(): Element | undefined {
   });
 }
 
-function samePart(element: Place['element']): Element | undefined {
+/** Looks as far down as the document reached before. */
+function samePart(element: Place['element'], heightBefore: number): Element | undefined {
   const name = element instanceof Element ? element.getAttribute('data-part') : null;
   if (name === null) return undefined;
-  return namedParts().find((part) => part.getAttribute('data-part') === name);
+  const find = () => namedParts().find((part) => part.getAttribute('data-part') === name);
+  const list = documentContent.querySelector('.is-unfinished');
+  if (list) fillUntil(list, () => Boolean(find()) || documentContent.scrollHeight > heightBefore);
+  return find();
 }
 
 /** Who is at the very top stays there, and who writes at the end goes on seeing the end. */
@@ -131,7 +136,7 @@ function rememberPlace(): () => boolean {
   const place = state.heldPlace ?? placeOfReader();
   const line = lineOfPlace(place.element);
   const scrollPartsAgain = keepScrolledParts(place);
-  const { scrollLeft, scrollTop } = documentContent;
+  const { scrollLeft, scrollTop, scrollHeight } = documentContent;
   return () => {
     const { currentDocument: after } = state;
     const lineNow = (oldLine: number) =>
@@ -140,7 +145,7 @@ function rememberPlace(): () => boolean {
     const isKept = place.element instanceof Element && place.element.isConnected;
     const element = isKept
       ? place.element
-      : (samePart(place.element) ?? placeOfLine(lineNow(line)));
+      : (samePart(place.element, scrollHeight) ?? placeOfLine(lineNow(line)));
     documentContent.scrollLeft = scrollLeft;
     if (element) holdPlace(isKept ? place : { ...place, element });
     else showScrollTop(scrollTop);

@@ -107,10 +107,13 @@ test('what lost a line is marked, and not what stands below', async () => {
     ['One\ntwo.\n\nThree.\n', 'One two.\n\nThree.\n', ['One two.']],
     ['One.\n\nTwo.\n\nThree.\n', 'One. Two.\n\nThree.\n', ['One. Two.']],
     ['One\ntwo.\n\nGone.\n\nThree.\n', 'One\n\nThree.\n', ['One', 'Three.']],
+    ['```\none\n\ntwo\n```\n\nThree.\n', '```\none\n```\n\nThree.\n', ['one']],
   ] as const;
   const files = Object.fromEntries(cases.map(([committed], index) => [`${index}.md`, committed]));
   const { page, write } = await openWorkbench({ files });
-  const marked = page.locator('.document-change-content > .source-block-content');
+  const marked = page.locator(
+    '.document-change-content > .source-block-content, .source-block-content .document-change-content',
+  );
   for (const [index, [, written, expected]] of cases.entries()) {
     await write(`${index}.md`, written);
     await page.click(`[data-tree-path="${index}.md"]`);

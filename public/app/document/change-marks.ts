@@ -52,6 +52,9 @@ function withNumberedLines(
   const markedLines = model.lineDeletions.flatMap(({ beforeLine, lines }) => {
     const next = numbered.find(({ end }) => end >= beforeLine);
     if (next && next.start <= beforeLine) return [];
+    // The fence below code ends it.
+    const isFence = sourceLines[beforeLine - 1]?.text.trim() !== '';
+    if (isFence && numbered.some(({ end }) => end === beforeLine - 1)) return beforeLine - 1;
     const textBefore = sourceLines[beforeLine - 2]?.text.trim() ?? '';
     const texts = lines.map(({ text }) => text.trim());
     const lostItsEnd = textBefore !== '' && texts[0] !== '';

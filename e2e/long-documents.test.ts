@@ -90,13 +90,13 @@ test('paper has every row and every column of a table, and breaks no word that f
   const wide = ['Column', '---', 'a harbour'].map((text) => `|${row(text).join('|')}|`).join('\n');
   const { page } = await openWorkbench({
     files: {
-      'README.md': `${wide}\n\n| Day | Address |\n| --- | --- |\n| 2026-01-01 | ${'long'.repeat(99)} |\n`,
+      'README.md': `${wide}\n\n| Day | Cost | Address |\n| --- | --- | --- |\n| 2026-01-01 | 1 234,50 € | ${'long'.repeat(99)} |\n`,
       'large.csv': `${row('2026-01-01').join()}\n`.repeat(1000),
     },
   });
   const cells = page.locator('#document-content :is(th, td)');
   for (const [file, count] of [
-    ['README.md', 52],
+    ['README.md', 54],
     ['large.csv', 24_000],
   ] as const) {
     await page.emulateMedia({ media: 'screen' });

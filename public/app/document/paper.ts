@@ -5,8 +5,8 @@ import { fillShownLists } from './previews/late-content.js';
 
 /** Addresses and the like: letters with which they fit could not be read. */
 const LONG_WORD = /\S{30}/;
-/** Amounts and dates, which browsers break at their signs. */
-const NUMBER = /^\s*\S*\d\S*\s*$/;
+/** Amounts and dates, which browsers break at their signs and blanks. */
+const NUMBER = /^\s*(?:\S*\d\S*|[^\p{L}]{1,20})\s*$/u;
 
 const { documentContent } = elements;
 

@@ -22,7 +22,7 @@ const folders = (count: number) =>
   }));
 
 test.each([
-  [String.raw`docs\guide.md`, 'docs/guide.md'],
+  [String.raw` Archive\guide.md`, ' Archive/guide.md'],
   ['./docs//guide.md', 'docs/guide.md'],
   ['docs/guide.md/', 'docs/guide.md'],
   ['docs/./guide.md', undefined],

@@ -24,7 +24,7 @@ test('the state says what has to happen before a shared document opens', async (
   await user.git('init', '--quiet', 'inner');
   await user.write('draft.md', 'draft\n');
   expect(await inspect()).toMatchObject({ state: 'ready', dirtyPaths: ['draft.md'] });
-  expect(await inspect({ file: ' draft.md ' })).toMatchObject({
+  expect(await inspect({ file: 'draft.md' })).toMatchObject({
     state: 'sync_required',
     targetDirty: true,
   });

@@ -100,17 +100,13 @@ export async function sharedMainWorktree(
   return { ok: false, state: 'primary_not_main', worktrees, primary, branch };
 }
 
-function normalizePath(path: string): string {
-  return path.trim().replaceAll('\\', '/');
-}
-
 export async function changedPaths(
   repoRoot: string,
   gitRunner: GitRunner = runGitCommand,
 ): Promise<string[]> {
   const changes = await readRepositoryChanges(repoRoot, gitRunner);
   const files = changes.map((change) => change.path);
-  return [...new Set(pathsWithOrigins(files, changes).map(normalizePath))].sort();
+  return [...new Set(pathsWithOrigins(files, changes))].sort();
 }
 
 async function fetchSharedMain({
@@ -173,7 +169,7 @@ export async function inspectSharedMain(options: SharedMainOptions): Promise<Sha
     changedPaths(repoRoot, gitRunner),
   ]);
   const position = { head, remoteHead, dirtyPaths };
-  const targetDirty = dirtyPaths.includes(normalizePath(file));
+  const targetDirty = dirtyPaths.includes(file);
   if (head === remoteHead) {
     return targetDirty
       ? { ok: true, state: 'sync_required', ...position, targetDirty }
@@ -188,7 +184,7 @@ export async function inspectSharedMain(options: SharedMainOptions): Promise<Sha
 
   const difference = ['diff', '--name-only', '--no-renames', '-z', `HEAD..${SHARED_MAIN_REF}`];
   const { stdout } = await gitRunner(repoRoot, difference);
-  const incomingPaths = stdout.split('\0').map(normalizePath).filter(Boolean);
+  const incomingPaths = stdout.split('\0').filter(Boolean);
   if (dirtyPaths.length === 0) {
     return { ok: true, state: 'behind_clean', ...position, incomingPaths };
   }

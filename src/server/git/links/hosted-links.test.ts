@@ -17,8 +17,8 @@ describe('a link target', () => {
       { repository, file: 'README.md' },
     ],
     [
-      { repository, file: ' docs\\NOTES.MDX ' },
-      { repository, file: 'docs/NOTES.MDX' },
+      { repository, file: ' Archive\\NOTES.MDX ' },
+      { repository, file: ' Archive/NOTES.MDX' },
     ],
     [
       { repository, worktree: ' 0123456789ABCDEF ' },

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { isMarkdownPath } from '../../../../public/file-address.js';
+import { pathText } from '../../../../public/json-value.js';
 import { HOSTED_SERVICE_URL } from '../../../product-identity.js';
 import { truncateText } from '../../../content/truncate-text.js';
 
@@ -81,7 +82,8 @@ export function normalizeCorvaneLinkTarget(parts: LinkTargetParts): DeepLinkTarg
   const asksForWorktree = (parts.worktree ?? '').trim() !== '';
   if (asksForWorktree && (isLocal || !worktree)) return null;
 
-  const requestedFile = (parts.file ?? '').trim().replaceAll('\\', '/');
+  // A blank may begin the name of a folder; a document's name ends in letters.
+  const requestedFile = pathText(parts.file).trimEnd();
   const file = requestedFile && normalizeDocumentPath(requestedFile);
   if (file === null) return null;
   if (isLocal) return { repoRoot, file };

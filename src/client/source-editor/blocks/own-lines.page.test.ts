@@ -60,6 +60,7 @@ test.each([
   ['---\na: b\n---^', 'Text', '---\na: b\n---\n\nText^'],
   ['^---\na: b\n---\nb', 'Text', '---\na: b\n---\n\nText^\n\nb'],
   ['a^\n===\nb', '{Enter}', 'a\n===\n\n^\n\nb'],
+  ['| a |\n| --- |\n| b |^', '{Enter}', '| a |\n| --- |\n| b |\n\n^'],
   ['a\n---^', 'Text', 'a\n---\n\nText^'],
   ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
   ['---^\na: b\n---', `a${UNDO}b`, '---\na: b\n---\n\nb^'],
@@ -108,8 +109,20 @@ test.each([
   }
 });
 
+test('where lines were taken or pasted, words are a paragraph', async () => {
+  const lines = 'a\n\n^b\n^\nc';
+  for (const taking of ['{Delete}', '{Control>}x{/Control}']) {
+    expect(await pressKeys(page, lines, `${taking}Text`)).toBe('a\n\nText^\n\nc');
+  }
+  showText(page, lines);
+  paste('d\n');
+  await userEvent.keyboard('Text');
+  expect(page.editor.getValue()).toBe('a\n\nd\n\nText\n\nc');
+});
+
 test.each([
   ['So', '\n\nSo'],
+  [' So', '\n\nSo'],
   ['{Enter}| 2', '\n| 2'],
 ])('behind a pasted table %s gives %j', async (keys, behind) => {
   const table = '| a |\n| --- |\n| 1 |';

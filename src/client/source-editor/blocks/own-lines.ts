@@ -20,13 +20,16 @@ const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
 /** The line is made for what is being written. */
 const isRoom = Annotation.define<true>();
 
+/** Whatever brings lines or takes them leaves the cursor beside others, as if it had gone there. */
+const WAYS_THERE = ['undo', 'redo', 'delete.cut', 'delete.selection', 'input.paste', 'move.drop'];
+
 /** How the cursor got where it is: by going there, with a line break, or with the words beside it. */
 const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
   create: () => 'went',
   update(before, transaction) {
     const { docChanged, changes, selection, startState, newDoc } = transaction;
     if (transaction.annotation(isRoom)) return before;
-    if (transaction.isUserEvent('undo') || transaction.isUserEvent('redo')) return 'went';
+    if (WAYS_THERE.some((event) => transaction.isUserEvent(event))) return 'went';
     if (!docChanged) return selection ? 'went' : before;
     if (newDoc.lines !== startState.doc.lines) return 'opened';
     return changes.touchesRange(startState.selection.main.head) ? 'wrote' : before;
@@ -73,6 +76,8 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
     annotations: isRoom.of(true),
     filter: false,
   });
+  // A line begins with words.
+  if (beside && text === ' ') event.preventDefault();
 }
 
 /** What an insertion needs that no key has made room for. */
@@ -97,9 +102,12 @@ const roomIsMade = EditorState.transactionFilter.of((transaction) => {
   const room = roomForInsertion(transaction, edit.from, edit.insert);
   if (!room) return transaction;
   const { above, below } = room;
-  if (above.to === edit.from) return [{ changes: above }, transaction, { changes: below }];
-  // The line is there: Enter adds no other one.
-  const insert = edit.insert.trim() === '' ? '' : edit.insert;
+  const isLineThere = edit.insert.trim() === '' && above.insert.includes('\n');
+  if (above.to === edit.from && !isLineThere) {
+    return [{ changes: above }, transaction, { changes: below }];
+  }
+  // Enter adds no other one.
+  const insert = isLineThere ? '' : edit.insert;
   return {
     changes: [above, { from: above.to, insert }, below],
     selection: { anchor: above.from + above.insert.length + insert.length },

@@ -7,6 +7,8 @@ test.each([
   ['a\n|\nb', 'a\n~~~\n^\n~~~\n\nb'],
   ['a| b', 'a\n\n~~~\n^\n~~~\n\n b'],
   ['- a|\n- b', '- a\n\n  ~~~\n  ^\n  ~~~\n\n- b'],
+  ['- a\n  |\n  - b\n- c', '- a\n  ~~~\n  ^\n  ~~~\n  - b\n- c'],
+  ['- a\n  |\n  b', '- a\n  ~~~\n  ^\n  ~~~\n  b'],
   ['> 1. a|', '> 1. a\n>\n>    ~~~\n>    ^\n>    ~~~'],
 ])('a block inserted in %j: %j', (text, result) => {
   const state = stateOf(text);

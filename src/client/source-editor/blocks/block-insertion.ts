@@ -2,7 +2,8 @@ import type { EditorState } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { Insertion } from '../insertion/late-insertion.js';
 import { columnOf, markOf, textColumnOf } from '../items/list-items.js';
-import { isItem, whatStandsAt } from '../text-structure.js';
+import { isGap, isItem, whatStandsAt } from '../text-structure.js';
+import { gapsOfNew, neighboursOf } from './neighbours.js';
 
 /** What a further line begins with to stand in the same quotes and items. */
 export function marginAt(state: EditorState, position: number): string {
@@ -28,13 +29,18 @@ export function blockInsertion(
   const before = wordsFrom < from ? gap : '';
   const last = doc.lineAt(to);
   const hasTextBehind = doc.sliceString(to, last.to).trim() !== '';
-  const hasTextBelow = last.to < doc.length && /[^\s>]/.test(doc.lineAt(last.to + 1).text);
-  const after = hasTextBehind ? gap : hasTextBelow ? `\n${margin.trimEnd()}` : '';
-  const withMargin = (part: string) => part.replaceAll('\n', `\n${margin}`);
+  const hasTextBelow = last.to < doc.length && !isGap(doc.lineAt(last.to + 1).text);
   // What ends its last line does so only where no other one follows.
-  const hasLineBelow = after !== '' || last.to < doc.length;
-  return {
-    text: before + withMargin(hasLineBelow ? text.replace(/\n$/, '') : text) + after,
-    cursorOffset: before.length + withMargin(text.slice(0, cursorOffset)).length,
-  };
+  const own = hasTextBehind || last.to < doc.length ? text.replace(/\n$/, '') : text;
+  // Among empty lines only that of the cursor has blanks.
+  const [start = '', end = ''] = [own.slice(0, cursorOffset), own.slice(cursorOffset)].map((part) =>
+    part.replaceAll(/\n(?!\n)/g, `\n${margin}`).replaceAll(/\n(?=\n)/g, `\n${margin.trimEnd()}`),
+  );
+  // A gap that nothing needs would part the items of a list.
+  const isWithin = before === '' && margin !== '';
+  const needsGap = () =>
+    gapsOfNew(neighboursOf(state, last.number), `${margin}${start}${end}`.split('\n'))[1];
+  const isApart = hasTextBelow && (!isWithin || needsGap());
+  const after = hasTextBehind ? gap : isApart ? `\n${margin.trimEnd()}` : '';
+  return { text: before + start + end + after, cursorOffset: before.length + start.length };
 }

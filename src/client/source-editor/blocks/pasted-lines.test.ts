@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { pastesFit } from './pasted-lines.js';
 import { copiedLinesAreWhole } from '../insertion/copied-text.js';
+import { takenText } from '../insertion/taken-text.js';
 import { liveMarkdown } from '../lines/live-decorations.js';
-import { dragged } from '../testing/clipboard.js';
+import { copied, cut, dragged, pasted } from '../testing/clipboard.js';
 import { writingRules } from '../writing-rules.js';
 import { stateOf, textOf } from '../testing/written-text.js';
 
@@ -28,6 +29,7 @@ test.each([
   // Whole lines stand beside words, and others go on with them.
   ['- a|\n- b', 'c\n', '- a\n\n  c|\n\n- b'],
   ['|a', 'b\n', 'b|\n\na'],
+  ['- a|', '\nb\n\nc\n', '- a\n\n  b\n\n  c|'],
   ['a |b', 'c\n', 'a c\n|b'],
   ['- |\n- a', 'b\nc\n', '- b\n  c|\n- a'],
   ['- |a', '# b\n', '# b\n|- a'],
@@ -44,9 +46,9 @@ test.each([
   ['---\na: |\n---', 'b\n  c\n', '---\na: b c|\n---'],
   ['---\na: b|\n---', ' c', '---\na: b c|\n---'],
   ['---\n|a: b\n---', 'c: d\ne: f\n', '---\nc: d\ne: f\n|a: b\n---'],
-])('in %j %j is pasted as %j', (text, pasted, result) => {
+])('in %j %j is pasted as %j', (text, insert, result) => {
   const state = stateOf(text, pastesFit);
-  const paste = state.update(state.replaceSelection(pasted), { userEvent: 'input.paste' });
+  const paste = state.update(state.replaceSelection(insert), { userEvent: 'input.paste' });
   expect(textOf(paste.state)).toBe(result);
 });
 
@@ -61,4 +63,13 @@ test.each([
 ])('what is selected in %j, dragged behind %j, leads to %j', (text, above, result) => {
   const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole]);
   expect(textOf(dragged(state, state.doc.toString().indexOf(above) + above.length))).toBe(result);
+});
+
+test.each([
+  ['- a\n- [ ] |b c|\n- d', 3, '- a b c|\n- d'],
+  ['- a\n- |b c|\n- d', 2, '- b c| a\n- d'],
+])('all words of an item in %j, pasted at %i, stand apart from others', (text, place, result) => {
+  const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole, takenText]);
+  const left = cut(state).update({ selection: { anchor: place } }).state;
+  expect(textOf(pasted(left, copied(state)))).toBe(result);
 });

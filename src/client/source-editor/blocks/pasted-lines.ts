@@ -77,7 +77,7 @@ function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): n
 function pastedBlocks(state: EditorState, edit: TextReplacement) {
   const from = placeOfBlocks(state, edit);
   if (from === null) return null;
-  const text = edit.insert.trimEnd();
+  const text = edit.insert.replace(/^\n+/, '').trimEnd();
   const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
   return {
     ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
@@ -127,8 +127,12 @@ export const pastesFit = EditorState.transactionFilter.of((transaction) => {
   if (cut) {
     const { back, before, lines } = cut;
     const place = back.mapPos(edit.from);
-    const moved = written(before, lines, { from: place, to: place, insert: edit.insert }, MOVED);
-    if (!moved.changes.empty) return { ...moved, changes: back.compose(moved.changes) };
+    const words = { from: place, to: place, insert: edit.insert };
+    // They were all that a line said, and are words of their own elsewhere, as dragged ones are.
+    const moved = written(before, lines, words, ['delete.cut', 'input.drop']);
+    if (!moved.changes.empty) {
+      return { ...moved, changes: back.compose(moved.changes), userEvent: 'input.paste' };
+    }
   }
   const pasted = pastedAt(state, edit);
   return pasted ? { ...pasted, userEvent: 'input.paste' } : transaction;

@@ -33,9 +33,8 @@ function blankLeft(doc: Text, place: number): TextReplacement[] {
 /** The blank between two words goes with them. */
 const blanksGoAlong = EditorState.transactionFilter.of((transaction) => {
   const { startState, newDoc, changes } = transaction;
-  const edges = transaction.isUserEvent('move.drop')
-    ? replacementsOf(changes).flatMap(({ from, to }) => [from, to])
-    : [];
+  const isDropped = ['move.drop', 'input.drop'].some((event) => transaction.isUserEvent(event));
+  const edges = isDropped ? replacementsOf(changes).flatMap(({ from, to }) => [from, to]) : [];
   // Who drags letters out of a word, or into one, means these alone.
   if (edges.length === 0 || edges.some((edge) => isWithinWord(startState.doc, edge))) {
     return transaction;

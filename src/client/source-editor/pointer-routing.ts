@@ -50,6 +50,24 @@ function pressLineBeside(event: MouseEvent, view: EditorView, clientX: number): 
   );
 }
 
+/** Further than a hand trembles during a press. */
+const DRAG_DISTANCE = 4;
+
+/** Whoever presses a link and moves on selects its words. */
+function selectOnDrag(event: MouseEvent, view: EditorView): void {
+  const page = view.dom.ownerDocument;
+  const pressing = new AbortController();
+  // Before the editor, which then hears the same move.
+  const before = { capture: true, signal: pressing.signal } as const;
+  const follow = ({ clientX, clientY }: MouseEvent) => {
+    if (Math.hypot(clientX - event.clientX, clientY - event.clientY) < DRAG_DISTANCE) return;
+    pressing.abort();
+    pressLineBeside(event, view, event.clientX);
+  };
+  page.addEventListener('mousemove', follow, before);
+  page.addEventListener('mouseup', () => pressing.abort(), before);
+}
+
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
   const lineNumber = lineNumberFromGutterEvent(event, view);
   if (lineNumber !== null) {
@@ -88,6 +106,7 @@ function takeLivePress(event: MouseEvent, view: EditorView, options: PressOption
   if (link) {
     takePress(event);
     options.onLinkClick?.({ ...link, event });
+    selectOnDrag(event, view);
     return true;
   }
 

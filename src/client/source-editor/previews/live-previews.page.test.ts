@@ -92,6 +92,19 @@ test('presses on links, fields and images reach the page, with their places', as
   expect(onImageClick).toHaveBeenCalledWith(expect.objectContaining({ line: 7 }));
 });
 
+test('who goes on from a press on a link selects words', async () => {
+  const { editor, view } = await openEditor('see [the notes](a.md) here');
+  const link = element('.cm-live-link-text');
+  const words = element('.cm-line');
+  await userEvent.dragAndDrop(link, words, {
+    sourcePosition: { x: 1, y: 8 },
+    targetPosition: { x: 1, y: 8 },
+  });
+  editor.focus();
+  await userEvent.keyboard('So ');
+  expect(view.state.doc.toString()).toBe('So [the notes](a.md) here');
+});
+
 test('all rows of a list item begin below its text', async () => {
   const words = 'word '.repeat(60);
   const { view } = await openEditor(`text\n\n- ${words}\n  12. ${words}`);

@@ -8,10 +8,23 @@ import {
 import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { neighbourOf } from '../items/list-items.js';
 import { changesWords } from '../key-owner.js';
+import { isItem, whatStandsAt } from '../text-structure.js';
 import { deletionBetweenFences } from './kept-fences.js';
 import { gapsOfChanged, neighboursOf } from './neighbours.js';
 import { editedLines, meantByKey } from './taken-line-breaks.js';
+
+/** The lines below some that go, of which an item takes the number of the first one that went. */
+function belowGone(state: EditorState, gone: TextRange, below: readonly string[]) {
+  const { markers } = whatStandsAt(state, gone.to);
+  const item = markers.findLast(({ block }) => isItem(block));
+  const above = item && neighbourOf(item.block, 'prevSibling');
+  const [first = '', ...others] = below;
+  return above && above.from >= gone.from
+    ? [first.replace(/\d+(?=[.)]\s)/, '1'), ...others]
+    : below;
+}
 
 /** An edit with the empty lines that keep what stands beside it as it is. */
 function withGaps(transaction: Transaction, edit: TextReplacement): readonly TransactionSpec[] {
@@ -24,7 +37,8 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
   const isLastKept = !isFirstKept && before.at(-1) === after.at(-1);
   const [start, end] = [Number(isFirstKept), Number(isLastKept)];
   const changed = (lines: readonly string[]) => lines.slice(start, lines.length - end);
-  const neighbours = neighboursOf(state, first.number + start, last.number - end);
+  const { above, below } = neighboursOf(state, first.number + start, last.number - end);
+  const neighbours = { above, below: belowGone(state, edit, below) };
   const [isGapAbove, isGapBelow] = gapsOfChanged(neighbours, changed(before), changed(after));
   const gapAt = (from: number) => [{ changes: { from, insert: '\n' } }];
   return [

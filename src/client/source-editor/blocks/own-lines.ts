@@ -65,7 +65,7 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
   if (!empty) return;
   // Behind what is being written there may be more of it.
   const way = state.field(arrival);
-  const place = placeOfWords(state, head);
+  const place = placeOfWords(state, head, text);
   const beside = way === 'wrote' ? null : roomBesideBlock(state, place, text);
   const room = beside ?? roomForText(state, place, text, { isOwn: way === 'went' });
   if (!room && place === head) return;

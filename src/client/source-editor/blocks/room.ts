@@ -92,12 +92,15 @@ export function roomForText(
   };
 }
 
-/** Where a text is written: the blanks that keep a line in its item are no place for words. */
-export function placeOfWords(state: EditorState, place: number): number {
-  const { from, text } = state.doc.lineAt(place);
-  if (place >= from + text.search(/\S|$/)) return place;
+/** Where a text is written: the blanks that keep a line in its item are no place for words, nor is its marker. */
+export function placeOfWords(state: EditorState, place: number, text: string): number {
+  const { line, markers, wordsFrom, isLiteral } = whatStandsAt(state, place);
+  const [marker] = markers;
+  // Where lines have gone the cursor is before the next one.
+  if (marker && !isLiteral && place <= marker.from && /^\p{L}/u.test(text)) return wordsFrom;
+  if (place >= line.from + line.text.search(/\S|$/)) return place;
   const margin = marginAt(state, place);
-  return text.startsWith(margin) ? Math.max(place, from + margin.length) : place;
+  return line.text.startsWith(margin) ? Math.max(place, line.from + margin.length) : place;
 }
 
 /** An empty line below words that get a marker, where their item or quote would take in the next block. */

@@ -18,7 +18,8 @@ async function placeOfEditing(page: Page): Promise<Place> {
   return page.evaluate(() => {
     const { view } = window;
     const { doc, selection } = view.state;
-    const { from, to, head } = selection.main;
+    const { head } = selection.main;
+    const { from, to } = window.pressedSource(view.state) ?? selection.main;
     const previews = Array.from(
       document.querySelectorAll<HTMLElement>('.cm-live-block-preview'),
       (preview) => ({

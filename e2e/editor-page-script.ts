@@ -2,6 +2,7 @@
 import { redo, undo } from '@codemirror/commands';
 import { EditorView } from '@codemirror/view';
 import { createSourceEditor } from '../src/client/source-editor/index.js';
+import { pressedSource } from '../src/client/source-editor/key-owner.js';
 import type { SourceEditor } from '../src/types/source-editor.js';
 
 declare global {
@@ -10,6 +11,7 @@ declare global {
     view: EditorView;
     undo: typeof undo;
     redo: typeof redo;
+    pressedSource: typeof pressedSource;
   }
 }
 
@@ -17,4 +19,4 @@ const parent = document.querySelector<HTMLElement>('.source-editor') ?? document
 const editor = createSourceEditor({ parent, locale: 'en' });
 const view = EditorView.findFromDOM(parent);
 if (!view) throw new Error('The editor was not placed.');
-Object.assign(window, { editor, view, undo, redo });
+Object.assign(window, { editor, view, undo, redo, pressedSource });

@@ -8,6 +8,7 @@ import { broughtBack, wholeCutBefore } from '../insertion/taken-text.js';
 import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
 import { changesWords } from '../key-owner.js';
 import { withGap } from '../line-moves.js';
+import { longerFences } from '../markers/code-lines.js';
 import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
@@ -104,9 +105,10 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
   const words = isEnd || isAbove ? edit.insert.replace(/\n$/, '') : edit.insert;
   const text = isAbove ? `${words}\n` : words;
   const insert = fittingLines(state, from, text);
-  if (insert === edit.insert && from === edit.from) return null;
-  const selection = { anchor: from + insert.length };
-  return { changes: { from, insert }, selection, scrollIntoView: true };
+  const fences = longerFences(state, from, insert);
+  if (insert === edit.insert && from === edit.from && fences.length === 0) return null;
+  const anchor = from + insert.length + (fences[0]?.insert.length ?? 0);
+  return { changes: [{ from, insert }, ...fences], selection: { anchor }, scrollIntoView: true };
 }
 
 /** What is pasted or dropped begins its lines as those around it do, and goes on with their list. */

@@ -2,6 +2,7 @@ import type { EditorState, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { marginAt } from '../blocks/block-insertion.js';
 import { movesBlocks } from '../edit-steps.js';
+import type { TextReplacement } from '../text-changes.js';
 import { isGap, type Place, treeAround, whatStandsAt, withParents } from '../text-structure.js';
 
 /** A place in a line of code, or on one of its fences. */
@@ -68,4 +69,22 @@ export function codeBefore(state: EditorState, position: number): TransactionSpe
   // Words would break the fence that they come beside.
   if (isAtFence && !isGap(above.text) && !isGap(line.text)) return {};
   return { changes: { from: above.to, to: position }, scrollIntoView: true };
+}
+
+/** What makes the fences around a place longer than those in a text that is put there. */
+export function longerFences(
+  state: EditorState,
+  position: number,
+  text: string,
+): readonly TextReplacement[] {
+  const code = whatStandsAt(state, position).around.find(({ name }) => name === 'FencedCode');
+  const [opening, closing] = code?.getChildren('CodeMark') ?? [];
+  if (!opening || !closing || position < opening.to || position >= closing.from) return [];
+  const fence = state.sliceDoc(opening.from, opening.to);
+  const inner = Array.from(text.matchAll(/^[\s>]*(`{3,}|~{3,})\s*$/gm), ([, own = '']) => own);
+  const missing = inner
+    .filter((own) => own.startsWith(fence.slice(0, 1)))
+    .map((own) => own.length + 1 - fence.length);
+  const insert = fence.slice(0, 1).repeat(Math.max(0, ...missing));
+  return insert === '' ? [] : [opening, closing].map(({ to }) => ({ from: to, to, insert }));
 }

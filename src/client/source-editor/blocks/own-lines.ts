@@ -21,7 +21,7 @@ const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
 const isRoom = Annotation.define<true>();
 
 /** Whatever brings lines or takes them leaves the cursor beside others, as if it had gone there. */
-const WAYS_THERE = ['undo', 'redo', 'delete.cut', 'delete.selection', 'input.paste', 'move.drop'];
+const WAYS_THERE = ['undo', 'redo', 'delete.cut', 'delete.selection', 'input.paste', 'move'];
 
 /** How the cursor got where it is: by going there, with a line break, or with the words beside it. */
 const arrival = StateField.define<'went' | 'opened' | 'wrote'>({

@@ -29,6 +29,7 @@ test.each([
   // Whole lines stand beside words, and others go on with them.
   ['- a|\n- b', 'c\n', '- a\n\n  c|\n\n- b'],
   ['|a', 'b\n', 'b|\n\na'],
+  ['- a|', '<Chart />', '- a\n\n  <Chart />|'],
   ['- a|', '\nb\n\nc\n', '- a\n\n  b\n\n  c|'],
   ['a |b', 'c\n', 'a c\n|b'],
   ['- |\n- a', 'b\nc\n', '- b\n  c|\n- a'],

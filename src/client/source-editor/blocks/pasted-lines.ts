@@ -62,10 +62,14 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   return written(state, taken, { ...taken, insert }, MOVED);
 }
 
+/** Whether a text is lines by itself: among words a component is none. */
+const areWholeLines = (text: string): boolean =>
+  text.endsWith('\n') || publishedLines(text).blocks[0] === 'mdx_lite_component';
+
 /** Where whole lines become blocks beside a paragraph or a heading that the cursor begins or ends. */
 function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): number | null {
   const { line, markers, around, wordsFrom } = whatStandsAt(state, from);
-  if (!insert.endsWith('\n') || isAmongWords(state, from)) return null;
+  if (!areWholeLines(insert) || isAmongWords(state, from)) return null;
   if (from > wordsFrom) return from;
   const marker = markers.findLast(({ block }) => !isQuote(block));
   const isStart = around.some(

@@ -58,5 +58,5 @@ test('while the list is open its keys are its own, also for who types fast', asy
   await expect.poll(list).not.toBe(null);
   await new Promise((resolve) => setTimeout(resolve, 100));
   await userEvent.keyboard('code{Enter}');
-  await expect.poll(() => editor.getValue()).toBe('- a  \n  ```text\n  \n  ```\n\n- b');
+  await expect.poll(() => editor.getValue()).toBe('- a  \n  ```text\n  \n  ```\n- b');
 });

@@ -29,6 +29,7 @@ test.each([
   // Whole lines stand beside words, and others go on with them.
   ['- a|\n- b', 'c\n', '- a\n\n  c|\n\n- b'],
   ['|a', 'b\n', 'b|\n\na'],
+  ['## |a', '# b\n\n- c', '# b\n\n- c|\n\n## a'],
   ['- a|', '<Chart />', '- a\n\n  <Chart />|'],
   ['- a|', '\nb\n\nc\n', '- a\n\n  b\n\n  c|'],
   ['a |b', 'c\n', 'a c\n|b'],
@@ -60,6 +61,7 @@ test.each([
   ['- a b\n- |c|', '- a', '- a |c| b\n'],
   ['a\n\n|b|\n\nc', 'c', 'a\n\nc\n\nb|'],
   ['a |b| c\n\nd', 'd', 'a c\n\nd |b|'],
+  ['[a](b).\n\n## |c\n\n- d|\n\ne', '[a', '[a](b)\n\n## c\n\n- d|\n\n.\n\ne'],
   ['- a\n- |bc|\n- d', 'b', '- a\n- |bc|\n- d'],
   ['- |a\n- b|\n\n```mermaid\nc\n```', 'c', '- |a\n- b|\n\n```mermaid\nc\n```'],
 ])('what is selected in %j, dragged behind %j, leads to %j', (text, above, result) => {

@@ -5,6 +5,7 @@ import { inSteps } from '../edit-steps.js';
 import { textByItself } from '../insertion/copied-text.js';
 import { isAnswer } from '../insertion/late-insertion.js';
 import { broughtBack, wholeCutBefore } from '../insertion/taken-text.js';
+import { outsideMarks } from '../inline/hidden-marks.js';
 import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
 import { changesWords } from '../key-owner.js';
 import { withGap } from '../line-moves.js';
@@ -48,7 +49,9 @@ function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacemen
   if (!lines && !edit.insert.includes('\n')) return transaction;
   const insert =
     lines && !isJoined ? textByItself(state, lines).replace(/\n?$/, '\n') : edit.insert;
-  return written(state, taken, { ...edit, insert }, MOVED);
+  // Lines break no marks that hide beside their place.
+  const place = outsideMarks(state, edit.from);
+  return written(state, taken, { from: place, to: place, insert }, MOVED);
 }
 
 /** Lines are pasted after what is selected has gone, and words take the place of words. */
@@ -62,14 +65,17 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   return written(state, taken, { ...taken, insert }, MOVED);
 }
 
-/** Whether a text is lines by itself: among words a component is none. */
-const areWholeLines = (text: string): boolean =>
-  text.endsWith('\n') || publishedLines(text).blocks[0] === 'mdx_lite_component';
+/** Whether a text is lines by itself: before words all blocks are, and behind them also a component. */
+const areWholeLines = (text: string, isBefore: boolean): boolean => {
+  const [block = ''] = publishedLines(text).blocks;
+  return text.endsWith('\n') || (isBefore ? block !== 'paragraph' : block.endsWith('component'));
+};
 
 /** Where whole lines become blocks beside a paragraph or a heading that the cursor begins or ends. */
 function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): number | null {
   const { line, markers, around, wordsFrom } = whatStandsAt(state, from);
-  if (!areWholeLines(insert) || isAmongWords(state, from)) return null;
+  const isBefore = from <= wordsFrom && wordsFrom < line.to;
+  if (!areWholeLines(insert, isBefore) || isAmongWords(state, from)) return null;
   if (from > wordsFrom) return from;
   const marker = markers.findLast(({ block }) => !isQuote(block));
   const isStart = around.some(
@@ -100,9 +106,8 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
   if (whole) return whole;
   const { line, wordsFrom, containers, isLiteral } = whatStandsAt(state, edit.from);
   // Whole lines and blocks come above the words that the cursor stands before.
-  const areLines =
-    edit.insert.endsWith('\n') || publishedLines(edit.insert).blocks[0] !== 'paragraph';
-  const isAbove = areLines && edit.from === wordsFrom && wordsFrom < line.to;
+  const isAbove =
+    edit.from === wordsFrom && wordsFrom < line.to && areWholeLines(edit.insert, true);
   const from = isAbove ? line.from : edit.from;
   // At the end of an item another line break would set those below apart.
   const isEnd = edit.from === line.to && line.text !== '' && containers.length > 0 && !isLiteral;

@@ -213,7 +213,10 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.waitForSelector('#app-dialog:not([hidden])');
   await page.keyboard.type('One');
   // The picture moves down while somebody writes about it.
-  await write('plan.md', (await text()).replace('# Plan', '# Plan\n\nNew.'));
+  await write(
+    'plan.md',
+    (await text()).replace('# Plan', `# Plan\n\nNew. [Far](#${'far-'.repeat(60)})`),
+  );
   await page.waitForSelector('.cm-line:has-text("New.")');
   await page.keyboard.press('Enter');
   await expect
@@ -222,6 +225,8 @@ test('toolbars change images, links and fields, each in its own line', async () 
       '<img src="a.svg" alt="A" width="640" data-align="left" data-caption="One">\n\n![B]',
     );
 
+  // With the focus, the line above shows its marks, and moves the link away from the press.
+  await page.click('.cm-line:has-text("New.")', { position: { x: 5, y: 10 } });
   await page.locator('.cm-content').blur();
   await page.click('.cm-live-link-text:has-text("it")');
   await page.waitForSelector('.cm-focused');

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { renderMermaidDiagram } from '../src/client/mermaid-renderer.js';
 import { renderMermaidShell } from '../src/content/markdown/mermaid-shell.js';
@@ -92,7 +92,11 @@ test('only an enlarged diagram can be dragged, up to its edges', async () => {
   expect(canvas.style.transform).toBe('translate(0px, 0px) scale(1)');
   for (let step = 0; step < 4; step += 1) await userEvent.click(button('zoom-in'));
   expect(element('figure').className).toContain('is-mermaid-pannable');
+  const hearPress = vi.fn();
+  element('#root').addEventListener('mousedown', hearPress);
   await drag();
+  // An editor around it gives it the keys.
+  expect(hearPress).toHaveBeenCalledOnce();
   const [x = 0, y = 0, scale] = canvas.style.transform.match(/[\d.]+/g)?.map(Number) ?? [];
   expect(x).toBeCloseTo(500, 0);
   expect(y).toBeCloseTo(30, 0);

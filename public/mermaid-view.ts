@@ -324,7 +324,6 @@ export function attachMermaidDiagrams(
     if (!viewport || !diagram || (drag && drag.pointerId !== event.pointerId)) return;
     const { scale, x, y, sourceVisible } = recordOf(diagram).view;
     if (sourceVisible || scale <= 1) return;
-    event.preventDefault();
     event.stopPropagation();
     viewport.setPointerCapture(event.pointerId);
     diagram.classList.add('is-mermaid-dragging');
@@ -334,6 +333,11 @@ export function attachMermaidDiagrams(
       startX: event.clientX - x,
       startY: event.clientY - y,
     };
+  }
+
+  /** Who moves a diagram selects no text. Others hear the press: in the editor it takes the keys. */
+  function onMouseDown(event: MouseEvent): void {
+    if (drag) event.preventDefault();
   }
 
   function onPointerMove(event: PointerEvent): void {
@@ -379,6 +383,7 @@ export function attachMermaidDiagrams(
   additions.observe(root, { childList: true, subtree: true });
   root.addEventListener('click', onClick, { signal });
   root.addEventListener('pointerdown', onPointerDown, { signal });
+  root.addEventListener('mousedown', onMouseDown, { signal });
   root.addEventListener('pointermove', onPointerMove, { signal });
   root.addEventListener('pointerup', onPointerEnd, { signal });
   root.addEventListener('pointercancel', onPointerEnd, { signal });

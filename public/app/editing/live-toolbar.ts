@@ -86,22 +86,25 @@ function positionInNextFrame(): void {
   requestAnimationFrame(positionLiveToolbar);
 }
 
-/** The sidebar, the outline or the window may leave the text another width, and so other lines. */
-export function followSizeWithLiveToolbar(): void {
-  const observer = new ResizeObserver(() => {
-    positionLiveToolbar();
-    setTimeout(positionLiveToolbar, EDITOR_DELAY_MS);
-  });
+function positionNowAndSoon(): void {
+  positionLiveToolbar();
+  setTimeout(positionLiveToolbar, EDITOR_DELAY_MS);
+}
+
+/**
+ * The sidebar, the outline or the window may leave the text another width, and so other lines. With the
+ * focus, the editor's line with the cursor shows its marks.
+ */
+export function followLinesWithLiveToolbar(): void {
+  const observer = new ResizeObserver(positionNowAndSoon);
   observer.observe(documentContent);
   observer.observe(editorSurface);
+  editorSurface.addEventListener('focusin', positionNowAndSoon);
 }
 
 export function openLiveToolbar(target: LiveEditTarget): void {
-  // The press itself gives no focus, and undo is a key of the editor.
-  if (document.activeElement === document.body) state.sourceEditor?.focus();
   state.liveEditTarget = target;
-  positionLiveToolbar();
-  setTimeout(positionLiveToolbar, EDITOR_DELAY_MS);
+  positionNowAndSoon();
 }
 
 export function closeLiveToolbar(): void {

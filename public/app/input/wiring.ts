@@ -59,7 +59,7 @@ import { prepareForPaper } from '../document/paper.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
-import { followSizeWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
+import { followLinesWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
@@ -187,7 +187,7 @@ export function wireEvents(): void {
   besideLines.observe(elements.sourceEditor);
   elements.documentContent.addEventListener('scroll', syncSourceScrollFromPreview);
   elements.documentContent.addEventListener('scroll', positionLiveToolbar);
-  followSizeWithLiveToolbar();
+  followLinesWithLiveToolbar();
   elements.documentOutline.addEventListener('click', handleOutlineClick);
   elements.documentOutlineToggle.addEventListener('click', toggleDocumentOutline);
   onClick(elements.documentNew, () => promptNewDocument(newDocumentLocationFromCurrent()));

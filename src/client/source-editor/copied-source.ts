@@ -5,12 +5,17 @@ import { closestElement } from './closest-element.js';
 import { liveMarkdownLinkAtPosition } from './lines/live-lines.js';
 import { previewsAt } from './previews/live-previews.js';
 
-/** The source of the picture, diagram, component or link at a place; nothing for what is none of them. */
+/**
+ * The source of the picture, diagram, component or link at a place; nothing for what is none of them. A
+ * block is whole lines, and stands by itself again where it is pasted.
+ */
 export function sourceAt(state: EditorState, place: number): TextRange {
   const [preview] = previewsAt(state, place);
   const { from, text } = state.doc.lineAt(preview?.from ?? place);
-  if (preview && preview.type !== 'table')
-    return { from: from + text.search(/\S/), to: preview.to };
+  if (preview && preview.type !== 'table') {
+    const to = Math.min(preview.to + 1, state.doc.length);
+    return { from: from + text.search(/\S/), to };
+  }
   const link = preview ? null : liveMarkdownLinkAtPosition(text, place - from);
   return { from: from + (link?.from ?? 0), to: from + (link?.to ?? 0) };
 }
@@ -27,10 +32,18 @@ export function copySource(
   event.stopPropagation();
   const { from, to } = source;
   if (from === to) return;
-  event.clipboardData?.setData('text/plain', view.state.sliceDoc(from, to));
+  const text = view.state.sliceDoc(from, to);
+  event.clipboardData?.setData('text/plain', text);
   if (event.type !== 'cut' || view.state.readOnly) return;
   // Selected, it goes as other words do, and undo leads back to it.
   view.dispatch({ selection: { anchor: from, head: to } });
-  view.dispatch({ changes: source, scrollIntoView: true, userEvent: 'delete.cut' });
+  // A block leaves its line, to write there.
+  const changes = { from, to: from + text.trimEnd().length };
+  view.dispatch({
+    changes,
+    selection: { anchor: from },
+    scrollIntoView: true,
+    userEvent: 'delete.cut',
+  });
   view.focus();
 }

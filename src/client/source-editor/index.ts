@@ -10,7 +10,7 @@ import { gapBelowImage } from './blocks/block-edges.js';
 import { copyItems } from './items/copy-items.js';
 import { minimalDocumentChange } from './text-changes.js';
 import { watchFocus } from './editor-focus.js';
-import { areKeysForText, giveKeys } from './key-owner.js';
+import { areKeysForText, giveKeys, returnKeys } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './insertion/late-insertion.js';
 import { createLiveMdxComponentInteraction } from './components/live-component.js';
 import {
@@ -104,18 +104,23 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     locale,
     documentRoot,
   };
+  /** Cells and components have the keys while they are selected. */
+  const takeKeys = () => {
+    giveKeys(view, null);
+    options.onContextToolbarSelect?.();
+  };
   const table = createLiveTableInteraction({
     ...editorOfInteractions,
     onSelect() {
       component.clearSelection();
-      options.onContextToolbarSelect?.();
+      takeKeys();
     },
   });
   const component = createLiveMdxComponentInteraction({
     ...editorOfInteractions,
     onSelect() {
       table.clearSelection();
-      options.onContextToolbarSelect?.();
+      takeKeys();
     },
   });
 
@@ -255,7 +260,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       view.dispatch({ effects: selectedLinesEffect.of(lines) });
     },
     clearLiveContextSelection,
-    returnKeys: () => giveKeys(view, null),
+    returnKeys: () => returnKeys(view),
     saveOpenCell: () => table.saveEditor(),
 
     setMode(nextMode) {

@@ -62,6 +62,16 @@ test.each([
   expect(editor.getValue()).toBe(text);
 });
 
+test('a picture that was cut is a paragraph of its own behind other words', async () => {
+  const image = `<img src="${IMAGE}" width="80" height="40">`;
+  const { editor, view } = await openEditor(`first\n\n${image}\n\nlast`);
+  await userEvent.click(view.dom.querySelector('.cm-live-block-preview img') ?? view.dom);
+  await userEvent.cut();
+  await userEvent.keyboard('{Control>}{End}{/Control}');
+  await userEvent.paste();
+  expect(editor.getValue()).toBe(`first\n\nlast\n\n${image}`);
+});
+
 test.each([
   ['a selected line', '- ^first\n\n', '{Shift>}{End}{/Shift}'],
   ['a line break that was just made', 'fir^st\n\n', '{Enter}'],
@@ -84,6 +94,8 @@ test.each([
   ['.cm-live-link-text', '{Shift>}{End}{/Shift}', 'see !'],
   ['[data-mermaid-viewport]', '{End}', 'below!'],
   ['[data-mermaid-viewport]', '{PageUp}', null],
+  // It closes the toolbar of the link.
+  ['.cm-live-link-text', 'Escape', 'see [it](a.md)! now'],
 ])('after a press on %s, %s goes on from there', async (selector, key, expected) => {
   const far = 'far away\n\n'.repeat(60);
   const text = `${far}see [it](a.md) now\n\n\`\`\`mermaid\nflowchart TD\n\`\`\`\nbelow\n\n${far}`;
@@ -93,7 +105,8 @@ test.each([
   editor.scrollToLine(115);
   await expect.poll(() => view.dom.querySelector(selector)).not.toBe(null);
   await userEvent.click(view.dom.querySelector(selector) ?? view.dom);
-  await userEvent.keyboard(`${key}!`);
+  if (key === 'Escape') editor.returnKeys();
+  await userEvent.keyboard(key === 'Escape' ? '!' : `${key}!`);
   const { number, text: line } = view.state.doc.lineAt(view.state.selection.main.head);
   expect(number).toBeGreaterThan(80);
   if (expected !== null) expect(line).toBe(expected);

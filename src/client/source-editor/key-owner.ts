@@ -51,6 +51,15 @@ export function giveKeys(view: EditorView, source: PressedSource | null): void {
   view.dispatch({ effects: keysGivenEffect.of(source) });
 }
 
+/** Who closed what was opened for a press goes on behind what was pressed: the cursor may be far away. */
+export function returnKeys(view: EditorView): void {
+  // In Source mode the text has them.
+  const source = view.state.field(pressed, false) ?? null;
+  const anchor = source && besidePreviews(view.state, Math.max(source.place, source.to));
+  if (anchor === null) giveKeys(view, null);
+  else view.dispatch({ selection: { anchor }, userEvent: 'select' });
+}
+
 /** Whether keys are meant for the text at the cursor, and not for what was pressed or selected beside it. */
 export function areKeysForText(state: EditorState): boolean {
   const interactions = [state.facet(liveTableInteraction), state.facet(liveComponentInteraction)];

@@ -173,6 +173,13 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
     root.addEventListener(type, exchange, before);
   }
   root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
+  const takeDrop = ({ target }: Event) => {
+    if (closestElement(target, '.cm-live-block-preview')) return;
+    // What is dropped into the text brings the keys there, as a press does.
+    options.clearLiveSelection();
+    giveKeys(view, null);
+  };
+  root.addEventListener('drop', takeDrop, before);
   const { body } = documentRoot;
   const hearKeys = () => {
     // Not before the release: with the focus lines change their height, and the click would miss.

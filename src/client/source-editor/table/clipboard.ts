@@ -78,12 +78,14 @@ export const emptyCells: TableEdit = (source, { minRow, maxRow, minColumn, maxCo
   return replaceMarkdownTableCells(source, minRow, minColumn, rows);
 };
 
+/** Cell by cell as far as the table reaches, and any other text into one cell. */
 function pasteCells(editing: TableEditing, clipboard: DataTransfer): boolean {
   const cells = cellsFrom(clipboard);
-  if (!cells) return false;
-  const [[only = ''] = [], ...others] = cells;
-  const isOne = others.length === 0 && cells[0]?.length === 1;
-  return isOne ? editing.typeInCell(only) : editing.edit(filledWith(cells));
+  const [[only] = [], ...others] = cells ?? [];
+  const isOne = others.length === 0 && cells?.[0]?.length === 1;
+  if (cells && !isOne && editing.edit(filledWith(cells))) return true;
+  const text = isOne ? only : clipboard.getData('text/plain');
+  return text ? editing.typeInCell(text) : false;
 }
 
 /** Exchanges selected cells with the clipboard, where the editor would take the line with the cursor. */

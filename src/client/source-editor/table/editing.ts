@@ -47,9 +47,9 @@ export interface TableEditing {
   /** Clears the selection and puts the cursor below the table: what is typed next stands there. */
   readonly leave: (options?: { readonly commit?: boolean }) => void;
   readonly selectedTable: () => SelectedTable | null;
-  /** Edits the selected cell, when it is one. */
+  /** Edits the selected cell, or the first one of several. */
   readonly openCell: () => boolean;
-  /** Writes at the cursor of the open cell, or behind the words of the selected one. */
+  /** Writes at the cursor of the open cell, or behind the words of the one that opens. */
   readonly typeInCell: (text: string) => boolean;
   readonly isCellOpen: () => boolean;
   readonly commitCell: (options?: { readonly move?: number }) => boolean;
@@ -126,7 +126,7 @@ export function createTableEditing(
     const { view, block, range } = selected;
     const { minRow: row, minColumn: column } = range;
     const source = block.table.visualRows[row]?.cells[column]?.content;
-    if (source === undefined || row !== range.maxRow || column !== range.maxColumn) return false;
+    if (source === undefined) return false;
     const position = { startLine: block.startLine, row, column };
     const cell = drawnCell(view, position, block.from);
     if (!cell) return false;
@@ -140,6 +140,7 @@ export function createTableEditing(
       },
     });
     field = { ...position, cell, input, source, rendered: placeCellInput(cell, input) };
+    selection = selectionOfCell(position);
     scheduleRefresh();
     return true;
   }

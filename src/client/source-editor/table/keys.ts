@@ -45,10 +45,6 @@ function movedSelection(
   );
 }
 
-function isPaste({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && key.toLowerCase() === 'v';
-}
-
 /**
  * Keys while cells are selected and none is open. They belong to the cells, never to the text around
  * the cursor, which may be far away. True when the key was meant for the cells.
@@ -60,9 +56,9 @@ export function pressKeyOnCells(
   event: KeyboardEvent,
 ): boolean {
   const { key, shiftKey } = event;
-  if (isWritingKey(event) || isPaste(event)) {
-    // The field that opens takes the key itself; several cells take no letter.
-    if (!editing.openCell() && !isPaste(event)) event.preventDefault();
+  if (isWritingKey(event)) {
+    // The field that opens takes the key itself.
+    if (!editing.openCell()) event.preventDefault();
     return true;
   }
   const isShortcut = event.ctrlKey || event.metaKey || event.altKey;

@@ -195,13 +195,16 @@ describe('selected cells', () => {
   test('take keys in place of the text at the cursor', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));
     expect(selectedCells()).toEqual(['Write', 'Ann', 'Read', 'Bo']);
+    // What is typed goes into the first one.
     await userEvent.keyboard('x{Enter}');
-    expect(page.changes).toEqual([]);
+    const typed = [ROWS[0] ?? '', '| **Write**x | Ann | no |'] as const;
+    expect(page.changes).toEqual([withRows(typed)]);
 
-    await userEvent.keyboard('{ArrowDown}{ArrowRight}');
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}');
     await expect.poll(selectedCells).toEqual(['']);
     await userEvent.keyboard('{ArrowUp}!{Enter}');
-    expect(page.changes).toEqual([withRows([ROWS[1] ?? '', '| Read | Bo | yes! |'])]);
+    const both = withRows(typed, [ROWS[1] ?? '', '| Read | Bo | yes! |']);
+    expect(page.editor.getValue()).toBe(both);
   });
 
   test('are left by keys that lead further than a row', async () => {
@@ -227,6 +230,18 @@ describe('selected cells', () => {
       expect(page.editor.getValue()).toBe(DOCUMENT);
     },
   );
+
+  test('give the keys to what is dropped into the text', async () => {
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard(' Lee');
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/plain', ' Soon');
+    const { left = 0, top = 0 } = page.view.coordsAtPos(DOCUMENT.length) ?? {};
+    const at = { clientX: left, clientY: top + 2, bubbles: true, cancelable: true };
+    find('.cm-line:last-child').dispatchEvent(new DragEvent('drop', { dataTransfer, ...at }));
+    await userEvent.keyboard('{End}!');
+    expect(page.editor.getValue()).toBe(`${DOCUMENT.replace('Ann', 'Ann Lee')} Soon!`);
+  });
 
   test('come back as they were where they are pasted', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 0));

@@ -34,10 +34,10 @@ test.each([
 });
 
 test.each(['source', 'live'])(
-  'takes a dropped image in %s mode where it is dropped',
+  'takes a dropped image in %s mode below the words that it is dropped on',
   async (mode) => {
     const page = await openEditor('one\n\ntwo', { mode, onPasteImage: ({ name }) => `<${name}>` });
-    const { left = 0, bottom = 0 } = page.view.coordsAtPos(8) ?? {};
+    const { left = 0, bottom = 0 } = page.view.coordsAtPos(6) ?? {};
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(picture);
     const at = { clientX: left, clientY: bottom - 2, bubbles: true, cancelable: true };

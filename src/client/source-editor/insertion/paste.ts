@@ -93,7 +93,9 @@ export function pasteThroughPage({
     dragover: ({ dataTransfer }, view) => hasFiles(dataTransfer) && !view.state.readOnly,
     drop({ dataTransfer, clientX, clientY }, view) {
       if (view.state.readOnly || !pictureIn(dataTransfer)) return false;
-      const anchor = view.posAtCoords({ x: clientX, y: clientY }, false);
+      // Below that line: who drops a picture tears no sentence by it.
+      const place = view.posAtCoords({ x: clientX, y: clientY }, false);
+      const anchor = view.state.doc.lineAt(place).to;
       view.dispatch({ selection: { anchor }, userEvent: 'select.pointer' });
       return insertPicture(view, dataTransfer);
     },

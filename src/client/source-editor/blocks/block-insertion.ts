@@ -1,5 +1,6 @@
 import type { EditorState } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
+import { movesBlocks } from '../edit-steps.js';
 import type { Insertion } from '../insertion/late-insertion.js';
 import { columnOf, markOf, textColumnOf } from '../items/list-items.js';
 import { isGap, isItem, whatStandsAt } from '../text-structure.js';
@@ -43,4 +44,16 @@ export function blockInsertion(
   const isApart = hasTextBelow && (!isWithin || needsGap());
   const after = hasTextBehind ? gap : isApart ? `\n${margin.trimEnd()}` : '';
   return { text: before + start + end + after, cursorOffset: before.length + start.length };
+}
+
+/** Puts a block with lines of its own at a place, and the cursor behind it. */
+export function blockPut(state: EditorState, from: number, text: string) {
+  const place = { from, to: from };
+  const block = blockInsertion(state, place, { text, cursorOffset: text.length });
+  return {
+    changes: { from, insert: block.text },
+    selection: { anchor: from + block.cursorOffset },
+    scrollIntoView: true,
+    annotations: movesBlocks.of(true),
+  };
 }

@@ -1,7 +1,6 @@
 import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import type { TextRange } from '../../../types/source-lines.js';
-import { inSteps } from '../edit-steps.js';
 import { textByItself } from '../insertion/copied-text.js';
 import { isAnswer } from '../insertion/late-insertion.js';
 import { broughtBack, wholeCutBefore } from '../insertion/taken-text.js';
@@ -14,7 +13,7 @@ import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isHeading, isQuote, whatStandsAt } from '../text-structure.js';
-import { blockInsertion } from './block-insertion.js';
+import { blockPut } from './block-insertion.js';
 import { fittingLines } from './fitting-lines.js';
 import { written } from './kept-blocks.js';
 
@@ -86,14 +85,8 @@ function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): n
 }
 
 function pastedBlocks(state: EditorState, edit: TextReplacement) {
-  const from = placeOfBlocks(state, edit);
-  if (from === null) return null;
-  const text = edit.insert.replace(/^\n+/, '').trimEnd();
-  const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
-  return {
-    ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
-    selection: { anchor: from + block.cursorOffset },
-  };
+  const place = placeOfBlocks(state, edit);
+  return place === null ? null : blockPut(state, place, edit.insert.replace(/^\n+/, '').trimEnd());
 }
 
 /** Pastes where nothing is selected. */

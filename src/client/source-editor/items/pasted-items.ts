@@ -1,7 +1,7 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
-import { blockInsertion } from '../blocks/block-insertion.js';
+import { blockPut } from '../blocks/block-insertion.js';
 import { inSteps } from '../edit-steps.js';
 import type { TextReplacement } from '../text-changes.js';
 import { counted, markerLike, placed } from './item-steps.js';
@@ -68,13 +68,8 @@ export function pastedItems(
   const isReplaced = own !== undefined && wordsFrom === line.to;
   const item = own ?? containers.at(-1);
   if (!item || !isItem(item)) {
-    const text = list.state.doc.toString();
-    if (from <= wordsFrom || list.items.length === 1) return null;
-    const block = blockInsertion(state, { from, to: from }, { text, cursorOffset: text.length });
-    return {
-      ...inSteps(state, [() => ({ changes: { from, insert: block.text } })]),
-      selection: { anchor: from + block.cursorOffset },
-    };
+    const isBlock = from > wordsFrom && list.items.length > 1;
+    return isBlock ? blockPut(state, from, list.state.doc.toString()) : null;
   }
 
   const isBelow = !isReplaced && from > wordsFrom;

@@ -40,21 +40,20 @@ const pressed = StateField.define<PressedSource | null>({
   },
 });
 
-export function pressedSource(state: EditorState): TextRange | null {
+/** In Source mode the text always has the keys. */
+export function pressedSource(state: EditorState): PressedSource | null {
   return state.field(pressed, false) ?? null;
 }
 
 /** Whoever is pressed in Live mode gets the keys; null gives them back to the text. */
 export function giveKeys(view: EditorView, source: PressedSource | null): void {
-  // In Source mode the text always has them.
   if (pressedSource(view.state) === source) return;
   view.dispatch({ effects: keysGivenEffect.of(source) });
 }
 
 /** Who closed what was opened for a press goes on behind what was pressed: the cursor may be far away. */
 export function returnKeys(view: EditorView): void {
-  // In Source mode the text has them.
-  const source = view.state.field(pressed, false) ?? null;
+  const source = pressedSource(view.state);
   const anchor = source && besidePreviews(view.state, Math.max(source.place, source.to));
   if (anchor === null) giveKeys(view, null);
   else view.dispatch({ selection: { anchor }, userEvent: 'select' });
@@ -101,7 +100,7 @@ export function isMovingKey({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
 /** Whoever moves on does so from what was pressed: the cursor may be far out of sight. */
 const keysGoOnFromPress = EditorView.domEventHandlers({
   keydown(event, view) {
-    const source = view.state.field(pressed);
+    const source = pressedSource(view.state);
     if (source === null || !isMovingKey(event)) return false;
     const anchor = besidePreviews(view.state, source.place);
     if (anchor === null) return false;

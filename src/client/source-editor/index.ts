@@ -27,8 +27,6 @@ import { markersAreKept } from './markers/marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
 import { moveItem } from './items/move-item.js';
 import { pasteThroughPage } from './insertion/paste.js';
-import { copiedLinesAreWhole } from './insertion/copied-text.js';
-import { takenText } from './insertion/taken-text.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
 import { reorder } from './items/reorder.js';
@@ -137,8 +135,6 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveKeys,
           markersAreKept,
           marksGoAroundWords,
-          copiedLinesAreWhole,
-          takenText,
           showSourceOnFocus,
           liveMarkdownTheme(theme),
         ]

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest';
 import { pastesFit } from './pasted-lines.js';
-import { copiedLinesAreWhole } from '../insertion/copied-text.js';
-import { takenText } from '../insertion/taken-text.js';
 import { liveMarkdown } from '../lines/live-decorations.js';
 import { copied, cut, dragged, pasted } from '../testing/clipboard.js';
 import { writingRules } from '../writing-rules.js';
@@ -65,7 +63,7 @@ test.each([
   ['- a\n- |bc|\n- d', 'b', '- a\n- |bc|\n- d'],
   ['- |a\n- b|\n\n```mermaid\nc\n```', 'c', '- |a\n- b|\n\n```mermaid\nc\n```'],
 ])('what is selected in %j, dragged behind %j, leads to %j', (text, above, result) => {
-  const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole]);
+  const state = stateOf(text, [writingRules, liveMarkdown]);
   expect(textOf(dragged(state, state.doc.toString().indexOf(above) + above.length))).toBe(result);
 });
 
@@ -73,7 +71,7 @@ test.each([
   ['- a\n- [ ] |b c|\n- d', 3, '- a b c|\n- d'],
   ['- a\n- |b c|\n- d', 2, '- b c| a\n- d'],
 ])('all words of an item in %j, pasted at %i, stand apart from others', (text, place, result) => {
-  const state = stateOf(text, [writingRules, liveMarkdown, copiedLinesAreWhole, takenText]);
+  const state = stateOf(text, [writingRules, liveMarkdown]);
   const left = cut(state).update({ selection: { anchor: place } }).state;
   expect(textOf(pasted(left, copied(state)))).toBe(result);
 });

@@ -1,9 +1,14 @@
-import { EditorState, type Transaction, type TransactionSpec } from '@codemirror/state';
+import {
+  EditorState,
+  type Extension,
+  type Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import type { TextRange } from '../../../types/source-lines.js';
-import { textByItself } from '../insertion/copied-text.js';
+import { copiedLinesAreWhole, textByItself } from '../insertion/copied-text.js';
 import { isAnswer } from '../insertion/late-insertion.js';
-import { broughtBack, wholeCutBefore } from '../insertion/taken-text.js';
+import { broughtBack, takenText, wholeCutBefore } from '../insertion/taken-text.js';
 import { outsideMarks } from '../inline/hidden-marks.js';
 import { pastedItems, pastedWordsAndItems } from '../items/pasted-items.js';
 import { changesWords } from '../key-owner.js';
@@ -89,9 +94,21 @@ function pastedBlocks(state: EditorState, edit: TextReplacement) {
   return place === null ? null : blockPut(state, place, edit.insert.replace(/^\n+/, '').trimEnd());
 }
 
+/** All words of a line that were cut come elsewhere as if the line had been dragged there. */
+function movedLine(state: EditorState, edit: TextReplacement): TransactionSpec | null {
+  const cut = wholeCutBefore(state, edit);
+  if (!cut) return null;
+  const { back, before, lines } = cut;
+  const place = back.mapPos(edit.from);
+  const words = { from: place, to: place, insert: edit.insert };
+  const moved = written(before, lines, words, ['delete.cut', 'input.drop']);
+  return moved.changes.empty ? null : { ...moved, changes: back.compose(moved.changes) };
+}
+
 /** Pastes where nothing is selected. */
 function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | null {
   const whole =
+    movedLine(state, edit) ??
     broughtBack(state, edit) ??
     pastedItems(state, edit) ??
     pastedWordsAndItems(state, edit) ??
@@ -104,8 +121,7 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
   const from = isAbove ? line.from : edit.from;
   // At the end of an item another line break would set those below apart.
   const isEnd = edit.from === line.to && line.text !== '' && containers.length > 0 && !isLiteral;
-  const words = isEnd || isAbove ? edit.insert.replace(/\n$/, '') : edit.insert;
-  const text = isAbove ? `${words}\n` : words;
+  const text = isAbove || isEnd ? edit.insert.replace(/\n?$/, isAbove ? '\n' : '') : edit.insert;
   const insert = fittingLines(state, from, text);
   const fences = longerFences(state, from, insert);
   if (insert === edit.insert && from === edit.from && fences.length === 0) return null;
@@ -114,30 +130,23 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
 }
 
 /** What is pasted or dropped begins its lines as those around it do, and goes on with their list. */
-export const pastesFit = EditorState.transactionFilter.of((transaction) => {
+const linesFit = EditorState.transactionFilter.of((transaction) => {
   const { startState: state, changes } = transaction;
-  const isDragged = transaction.isUserEvent('move.drop');
-  const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
-  const isOther = !isPasted && !isDragged;
-  if (isOther || !changesWords(transaction) || transaction.annotation(isAnswer)) return transaction;
+  const isPut = ['input.paste', 'input.drop', 'move.drop'].some((event) =>
+    transaction.isUserEvent(event),
+  );
+  if (!isPut || !changesWords(transaction) || transaction.annotation(isAnswer)) return transaction;
   const edits = replacementsOf(changes);
   const edit = edits.find(({ insert }) => insert !== '');
   const gone = edits.find(({ from, to }) => from < to);
   if (!edit || edits.some((each) => each !== edit && each !== gone)) return transaction;
+  const isDragged = transaction.isUserEvent('move.drop');
   // Dropped where it was, a text stays.
   if (isDragged && gone === edit) return [];
   if (gone) return (isDragged ? dragged : pastedOver)(transaction, gone, edit);
-  const cut = wholeCutBefore(state, edit);
-  if (cut) {
-    const { back, before, lines } = cut;
-    const place = back.mapPos(edit.from);
-    const words = { from: place, to: place, insert: edit.insert };
-    // They were all that a line said, and are words of their own elsewhere, as dragged ones are.
-    const moved = written(before, lines, words, ['delete.cut', 'input.drop']);
-    if (!moved.changes.empty) {
-      return { ...moved, changes: back.compose(moved.changes), userEvent: 'input.paste' };
-    }
-  }
   const pasted = pastedAt(state, edit);
   return pasted ? { ...pasted, userEvent: 'input.paste' } : transaction;
 });
+
+/** Pasting knows what was copied and cut. */
+export const pastesFit: Extension = [copiedLinesAreWhole, takenText, linesFit];

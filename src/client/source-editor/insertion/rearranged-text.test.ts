@@ -9,8 +9,6 @@ import { copied, cut, dragged, pasted } from '../testing/clipboard.js';
 import { stateOf } from '../testing/written-text.js';
 import { isItem, whatStandsAt } from '../text-structure.js';
 import { writingRules } from '../writing-rules.js';
-import { copiedLinesAreWhole } from './copied-text.js';
-import { takenText } from './taken-text.js';
 
 /** By hand: `SEED=7 CASES=5000 npx vitest run rearranged-text`. */
 const FIRST_SEED = Number(process.env['SEED'] ?? 1);
@@ -92,7 +90,7 @@ function randomBy(seed: number): () => number {
 }
 
 const EDITORS = DOCUMENTS.map((text) => {
-  const state = stateOf('', [writingRules, liveMarkdown, copiedLinesAreWhole, takenText]);
+  const state = stateOf('', [writingRules, liveMarkdown]);
   return state.update({ changes: { from: 0, insert: text } }).state;
 });
 
@@ -148,15 +146,12 @@ function moved(state: EditorState, random: () => number): EditorState | null {
   const below = whatStandsAt(state, block.to + 1);
   const way = random();
   const placeIn = (to: EditorState) => {
-    const {
-      isLiteral,
-      wordsFrom: first,
-      around,
-      line,
-    } = whatStandsAt(to, random() * to.doc.length);
-    if (isLiteral || previewsAt(to, line.from).length > 0) return null;
-    const isWithin = around.some(({ name, from }) => name === 'Paragraph' && from < line.from);
-    return isWithin || random() < 0.5 ? line.to : first;
+    const { line, ...place } = whatStandsAt(to, random() * to.doc.length);
+    if (place.isLiteral || previewsAt(to, line.from).length > 0) return null;
+    const isWithin = place.around.some(
+      ({ name, from }) => name === 'Paragraph' && from < line.from,
+    );
+    return isWithin || random() < 0.5 ? line.to : place.wordsFrom;
   };
   if (way < 0.3) {
     const place = placeIn(state);

@@ -20,11 +20,7 @@ interface Passing {
 }
 
 /** The next line beside a preview, or its edge where there is no such line. */
-function besidePreviews(
-  state: EditorState,
-  start: number,
-  { isPassed, direction }: Passing,
-): number {
+function pastPreviews(state: EditorState, start: number, { isPassed, direction }: Passing): number {
   let position = start;
   let isForward = direction > 0;
   for (;;) {
@@ -43,8 +39,8 @@ function selectionBesidePreviews(
   passingOf: (position: number, range: SelectionRange) => Passing,
 ): EditorSelection {
   const ranges = selection.ranges.map((range) => {
-    const anchor = besidePreviews(state, range.anchor, passingOf(range.anchor, range));
-    const head = besidePreviews(state, range.head, passingOf(range.head, range));
+    const anchor = pastPreviews(state, range.anchor, passingOf(range.anchor, range));
+    const head = pastPreviews(state, range.head, passingOf(range.head, range));
     const isBeside = anchor === range.anchor && head === range.head;
     return isBeside ? range : EditorSelection.range(anchor, head);
   });

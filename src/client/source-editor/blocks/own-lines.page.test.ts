@@ -1,18 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor, pressKeys, showText } from '../testing/editor-page.js';
+import { type EditorPage, openEditor, paste, pressKeys, showText } from '../testing/editor-page.js';
 
 let page: EditorPage;
 
 beforeAll(async () => {
   page = await openEditor('');
 });
-
-function paste(text: string): void {
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', text);
-  page.view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-}
 
 const UNDO = '{Control>}z{/Control}';
 
@@ -90,7 +84,7 @@ test.each([
   ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
 ])('in %j a pasted %j becomes %j', (text, pasted, expected) => {
   showText(page, text);
-  paste(pasted);
+  paste(page, pasted);
   expect(page.editor.getValue()).toBe(expected);
 });
 
@@ -115,7 +109,7 @@ test('where lines were taken or pasted, words are a paragraph', async () => {
     expect(await pressKeys(page, lines, `${taking}Text`)).toBe('a\n\nText^\n\nc');
   }
   showText(page, lines);
-  paste('d\n');
+  paste(page, 'd\n');
   await userEvent.keyboard('Text');
   expect(page.editor.getValue()).toBe('a\n\nd\n\nText\n\nc');
 });
@@ -127,7 +121,7 @@ test.each([
 ])('behind a pasted table %s gives %j', async (keys, behind) => {
   const table = '| a |\n| --- |\n| 1 |';
   showText(page, 'Above\n\n^');
-  paste(table);
+  paste(page, table);
   await userEvent.keyboard(keys);
   expect(page.editor.getValue()).toBe(`Above\n\n${table}${behind}`);
 });

@@ -1,16 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor, pressKeys, showText } from '../testing/editor-page.js';
-
-function paste({ view }: EditorPage, text: string, file?: File, html = ''): void {
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', text);
-  clipboardData.setData('text/html', html);
-  if (file) clipboardData.items.add(file);
-  view.contentDOM.dispatchEvent(
-    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-  );
-}
+import { dropAt, openEditor, paste, pressKeys, showText } from '../testing/editor-page.js';
 
 const picture = new File(['x'], 'a.png', { type: 'image/png' });
 
@@ -37,14 +27,9 @@ test.each(['source', 'live'])(
   'takes a dropped image in %s mode below the words that it is dropped on',
   async (mode) => {
     const page = await openEditor('one\n\ntwo', { mode, onPasteImage: ({ name }) => `<${name}>` });
-    const { left = 0, bottom = 0 } = page.view.coordsAtPos(6) ?? {};
-    const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(picture);
-    const at = { clientX: left, clientY: bottom - 2, bubbles: true, cancelable: true };
-    const drop = new DragEvent('drop', { dataTransfer, ...at });
-    page.view.contentDOM.dispatchEvent(drop);
+    const isLeftToBrowser = dropAt(page, 6, picture);
     await expect.poll(() => page.editor.getValue()).toBe('one\n\ntwo\n\n<a.png>\n');
-    expect(drop.defaultPrevented).toBe(true);
+    expect(isLeftToBrowser).toBe(false);
   },
 );
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type EditorPage, openEditor } from '../testing/editor-page.js';
+import { dropAt, type EditorPage, openEditor } from '../testing/editor-page.js';
 
 const HEADER = ['| Task | Owner | Done |', '|---|:---:|---|'];
 const ROWS = ['| **Write** | Ann | no |', '| Read | Bo | yes |', '|  | Cy ||'];
@@ -234,11 +234,7 @@ describe('selected cells', () => {
   test('give the keys to what is dropped into the text', async () => {
     await userEvent.click(cell(1, 1));
     await userEvent.keyboard(' Lee');
-    const dataTransfer = new DataTransfer();
-    dataTransfer.setData('text/plain', ' Soon');
-    const { left = 0, top = 0 } = page.view.coordsAtPos(DOCUMENT.length) ?? {};
-    const at = { clientX: left, clientY: top + 2, bubbles: true, cancelable: true };
-    find('.cm-line:last-child').dispatchEvent(new DragEvent('drop', { dataTransfer, ...at }));
+    dropAt(page, DOCUMENT.length, ' Soon');
     await userEvent.keyboard('{End}!');
     expect(page.editor.getValue()).toBe(`${DOCUMENT.replace('Ann', 'Ann Lee')} Soon!`);
   });

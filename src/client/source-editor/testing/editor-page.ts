@@ -87,3 +87,24 @@ export async function pressKeys(page: EditorPage, text: string, keys: string): P
   const selected = empty ? '^' : `^${after.slice(from, to)}^`;
   return after.slice(0, from) + selected + after.slice(to);
 }
+
+/** Pastes as the browser does from its menu. */
+export function paste({ view }: EditorPage, text: string, file?: File, html = ''): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  clipboardData.setData('text/html', html);
+  if (file) clipboardData.items.add(file);
+  view.contentDOM.dispatchEvent(
+    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+  );
+}
+
+/** Drops a text or a file on a place of the text; false where the editor took it. */
+export function dropAt({ view }: EditorPage, place: number, dropped: string | File): boolean {
+  const dataTransfer = new DataTransfer();
+  if (typeof dropped === 'string') dataTransfer.setData('text/plain', dropped);
+  else dataTransfer.items.add(dropped);
+  const { left = 0, bottom = 0 } = view.coordsAtPos(place) ?? {};
+  const at = { clientX: left, clientY: bottom - 2, bubbles: true, cancelable: true };
+  return view.contentDOM.dispatchEvent(new DragEvent('drop', { dataTransfer, ...at }));
+}

@@ -70,7 +70,8 @@ test.each([
 test.each([
   ['- a\n- [ ] |b c|\n- d', 3, '- a b c|\n- d'],
   ['- a\n- |b c|\n- d', 2, '- b c| a\n- d'],
-])('all words of an item in %j, pasted at %i, stand apart from others', (text, place, result) => {
+  ['a\n\n\n\nb\n\n\n|\n\n\nc', 3, 'a\n\n\n|\n\nb\n\n\n\nc'],
+])('what is cut in %j and pasted at %i leads to %j', (text, place, result) => {
   const state = stateOf(text, [writingRules, liveMarkdown]);
   const left = cut(state).update({ selection: { anchor: place } }).state;
   expect(textOf(pasted(left, copied(state)))).toBe(result);

@@ -101,7 +101,8 @@ function movedLine(state: EditorState, edit: TextReplacement): TransactionSpec |
   const { back, before, lines } = cut;
   const place = back.mapPos(edit.from);
   const words = { from: place, to: place, insert: edit.insert };
-  const moved = written(before, lines, words, ['delete.cut', 'input.drop']);
+  // A cut would be remembered as that of what is selected, which is elsewhere by now.
+  const moved = written(before, lines, words, ['delete.line', 'input.drop']);
   return moved.changes.empty ? null : { ...moved, changes: back.compose(moved.changes) };
 }
 

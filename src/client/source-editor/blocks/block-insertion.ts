@@ -47,7 +47,7 @@ export function blockInsertion(
 }
 
 /** Puts a block with lines of its own at a place, and the cursor behind it. */
-export function blockPut(state: EditorState, from: number, text: string) {
+export function insertedBlock(state: EditorState, from: number, text: string) {
   const place = { from, to: from };
   const block = blockInsertion(state, place, { text, cursorOffset: text.length });
   return {

@@ -49,7 +49,7 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
 }
 
 /** Writes at a place after something else is gone, so that each step leaves the others as they are. */
-export function written(
+export function writtenAfterDeletion(
   state: EditorState,
   gone: TextRange,
   { from, insert }: TextReplacement,
@@ -91,7 +91,7 @@ function meantBy(transaction: Transaction, edit: TextReplacement): TransactionSp
   if (!taken.includes('\n') || transaction.isUserEvent('input.type.compose')) return null;
   if (!isDeletion) {
     const userEvent = transaction.annotation(Transaction.userEvent) ?? 'input';
-    return written(state, edit, edit, ['delete.selection', userEvent]);
+    return writtenAfterDeletion(state, edit, edit, ['delete.selection', userEvent]);
   }
   return edit.insert === '' ? deletionBetweenFences(state, edit) : null;
 }

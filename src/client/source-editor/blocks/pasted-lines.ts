@@ -18,9 +18,9 @@ import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isHeading, isQuote, whatStandsAt } from '../text-structure.js';
-import { blockPut } from './block-insertion.js';
+import { insertedBlock } from './block-insertion.js';
 import { fittingLines } from './fitting-lines.js';
-import { written } from './kept-blocks.js';
+import { writtenAfterDeletion } from './kept-blocks.js';
 
 /** Pasting over something is deleting it, then pasting; and dragging is cutting, then pasting. */
 const MOVED = ['delete.cut', 'input.paste'] as const;
@@ -55,7 +55,7 @@ function dragged(transaction: Transaction, gone: TextRange, edit: TextReplacemen
     lines && !isJoined ? textByItself(state, lines).replace(/\n?$/, '\n') : edit.insert;
   // Lines break no marks that hide beside their place.
   const place = outsideMarks(state, edit.from);
-  return written(state, taken, { from: place, to: place, insert }, MOVED);
+  return writtenAfterDeletion(state, taken, { from: place, to: place, insert }, MOVED);
 }
 
 /** Lines are pasted after what is selected has gone, and words take the place of words. */
@@ -66,7 +66,7 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   const areLines = `${insert}${state.sliceDoc(gone.from, gone.to)}`.includes('\n');
   if (!isSame && !areLines && !wholeLines(state, gone)) return transaction;
   const taken = isSame || insert.endsWith('\n') ? gone : wordsOfLines(state, gone);
-  return written(state, taken, { ...taken, insert }, MOVED);
+  return writtenAfterDeletion(state, taken, { ...taken, insert }, MOVED);
 }
 
 /** Whether a text is lines by itself: before words all blocks are, and behind them also a component. */
@@ -91,7 +91,8 @@ function placeOfBlocks(state: EditorState, { from, insert }: TextReplacement): n
 
 function pastedBlocks(state: EditorState, edit: TextReplacement) {
   const place = placeOfBlocks(state, edit);
-  return place === null ? null : blockPut(state, place, edit.insert.replace(/^\n+/, '').trimEnd());
+  if (place === null) return null;
+  return insertedBlock(state, place, edit.insert.replace(/^\n+/, '').trimEnd());
 }
 
 /** All words of a line that were cut come elsewhere as if the line had been dragged there. */
@@ -102,7 +103,7 @@ function movedLine(state: EditorState, edit: TextReplacement): TransactionSpec |
   const place = back.mapPos(edit.from);
   const words = { from: place, to: place, insert: edit.insert };
   // A cut would be remembered as that of what is selected, which is elsewhere by now.
-  const moved = written(before, lines, words, ['delete.line', 'input.drop']);
+  const moved = writtenAfterDeletion(before, lines, words, ['delete.line', 'input.drop']);
   return moved.changes.empty ? null : { ...moved, changes: back.compose(moved.changes) };
 }
 

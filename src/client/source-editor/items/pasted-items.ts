@@ -1,7 +1,7 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
-import { blockPut } from '../blocks/block-insertion.js';
+import { insertedBlock } from '../blocks/block-insertion.js';
 import { inSteps } from '../edit-steps.js';
 import type { TextReplacement } from '../text-changes.js';
 import { counted, markerLike, placed } from './item-steps.js';
@@ -69,7 +69,7 @@ export function pastedItems(
   const item = own ?? containers.at(-1);
   if (!item || !isItem(item)) {
     const isBlock = from > wordsFrom && list.items.length > 1;
-    return isBlock ? blockPut(state, from, list.state.doc.toString()) : null;
+    return isBlock ? insertedBlock(state, from, list.state.doc.toString()) : null;
   }
 
   const isBelow = !isReplaced && from > wordsFrom;

@@ -65,7 +65,7 @@ function pastedOver(transaction: Transaction, gone: TextRange, edit: TextReplace
   const isSame = insert === textByItself(state, gone);
   const areLines = `${insert}${state.sliceDoc(gone.from, gone.to)}`.includes('\n');
   if (!isSame && !areLines && !wholeLines(state, gone)) return transaction;
-  const taken = isSame || insert.endsWith('\n') ? gone : wordsOfLines(state, gone);
+  const taken = insert.endsWith('\n') ? gone : wordsOfLines(state, gone);
   return writtenAfterDeletion(state, taken, { ...taken, insert }, MOVED);
 }
 

@@ -67,7 +67,7 @@ export const takenText = StateField.define<TakenText | null>({
 function lookTheSame(state: EditorState, place: number, other: number): boolean {
   const [from, to] = [Math.min(place, other), Math.max(place, other)];
   const { line, wordsFrom, isLiteral } = whatStandsAt(state, from);
-  if (from === to || to > line.to || isLiteral) return from === to;
+  if (to > line.to || isLiteral) return from === to;
   const isMark = markedWordsAt(state, from).some(
     (words) =>
       (from === words.from && to === words.wordsFrom) ||

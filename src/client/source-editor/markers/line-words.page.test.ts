@@ -34,6 +34,9 @@ test.each([
   ['{Backspace}{Backspace}', '1. a\n2. ^\n3. b', '1. a^\n2. b'],
   ['{Enter}x{Backspace}{Backspace}', '- a^ b\n- c', '- a\n\n^b\n\n- c'],
   ['*', 'a ^b', 'a *^b'],
+  ['{Shift>}{Enter}{/Shift}b ', '^# a', '\n# b ^a'],
+  ['b', '^  - [ ] a', '  - [ ] b^a'],
+  ['#', '^# a', '#^# a'],
 ])('%s in %j: %j', async (keys, text, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);
 });

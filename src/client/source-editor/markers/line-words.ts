@@ -15,6 +15,8 @@ import {
 } from '@codemirror/view';
 import { closestElement } from '../closest-element.js';
 import { outsideMarks } from '../inline/hidden-marks.js';
+import { areKeysForText, isWritingKey } from '../key-owner.js';
+import { markedPlace } from './marker-changes.js';
 import { whatStandsAt, wordsEndAt } from '../text-structure.js';
 
 /** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
@@ -152,6 +154,18 @@ const linesEndWithWords = EditorState.transactionFilter.of((transaction) => {
   return [transaction, { selection: EditorSelection.create(ranges, selection.mainIndex) }];
 });
 
+/** Before the marks of a line only marks mean something: a letter there would make words of them. */
+const lettersGoToWords = EditorView.domEventHandlers({
+  keydown(event, view) {
+    const { key, code } = event;
+    const isLetter = /^\p{L}$/u.test(key) || (key === 'Process' && code.startsWith('Key'));
+    if (!isLetter || !isWritingKey(event) || !areKeysForText(view.state)) return;
+    const marked = markedPlace(view.state);
+    if (!marked || view.state.selection.main.head > marked.marker.from) return;
+    view.dispatch({ selection: { anchor: marked.wordsFrom } });
+  },
+});
+
 /** What leads to the start or the end of a line leads to its words. */
 export const linesAreWords: Extension = [
   isHomePressed,
@@ -168,4 +182,5 @@ export const linesAreWords: Extension = [
     ]),
   ),
   EditorView.mouseSelectionStyle.of(selectWords),
+  lettersGoToWords,
 ];

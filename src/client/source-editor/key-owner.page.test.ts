@@ -43,7 +43,12 @@ test.each([
   const text = `first\n\n${block}\n\nlast`;
   const { editor, view } = await openEditor(text);
   const press = () => userEvent.click(view.dom.querySelector(selector) ?? view.dom);
+  // The keys follow the press from wherever they were.
+  const before = document.createElement('button');
+  document.body.append(before);
+  before.focus();
   await press();
+  expect(view.hasFocus).toBe(true);
   await userEvent.copy();
   expect(editor.getValue()).toBe(text);
   await userEvent.click(view.dom.querySelector('.cm-line') ?? view.dom);

@@ -172,7 +172,12 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   for (const type of ['copy', 'cut', 'paste'] as const) {
     root.addEventListener(type, exchange, before);
   }
-  root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
+  let focusBefore: Element | null = null;
+  const press = (event: MouseEvent) => {
+    focusBefore = documentRoot.activeElement;
+    handleMouseDown(event, view, options);
+  };
+  root.addEventListener('mousedown', press, before);
   const takeDrop = ({ target }: Event) => {
     if (closestElement(target, '.cm-live-block-preview')) return;
     // What is dropped into the text brings the keys there, as a press does.
@@ -182,8 +187,10 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   root.addEventListener('drop', takeDrop, before);
   const { body } = documentRoot;
   const hearKeys = () => {
+    const { activeElement } = documentRoot;
+    const isLeftBehind = activeElement === focusBefore && !root.contains(activeElement);
     // Not before the release: with the focus lines change their height, and the click would miss.
-    if (pressedSource(view.state) && documentRoot.activeElement === body) view.focus();
+    if (pressedSource(view.state) && (activeElement === body || isLeftBehind)) view.focus();
   };
   root.addEventListener('click', hearKeys, { signal });
 

@@ -143,7 +143,8 @@ test('a document is published for its link, and its commit waits where that is r
   await git('--git-dir', origin, 'config', 'receive.maxInputSize', '1');
   await share('# Our own notes\n');
   await page.click('#app-dialog-cancel:text("Hand off to AI Agent")');
-  await page.click('#git-sync-close');
+  await page.waitForSelector('#git-sync-close:focus');
+  await page.keyboard.press('Escape');
   await eventually(() => status.textContent()).toBe('Waiting for your changes');
   await page.waitForSelector('#copy-share-link:focus');
 

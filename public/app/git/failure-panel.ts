@@ -98,6 +98,10 @@ export function handleGitSyncPanelBackdropClick({ target }: MouseEvent): void {
   if (target === gitSyncPanel && isExpected) closeGitSyncPanel();
 }
 
+export function handleGitSyncPanelKeydown({ key }: KeyboardEvent): void {
+  if (key === 'Escape') closeGitSyncPanel();
+}
+
 export async function copyGitSyncAgentPrompt(): Promise<void> {
   await copyAndTell(elements.gitSyncAgentPrompt.value, t('toast.promptCopied'));
 }

@@ -67,6 +67,7 @@ import {
   closeGitSyncPanel,
   copyGitSyncAgentPrompt,
   handleGitSyncPanelBackdropClick,
+  handleGitSyncPanelKeydown,
 } from '../git/failure-panel.js';
 import {
   closeAgentContextPopoverAndRestoreFocus,
@@ -232,6 +233,7 @@ export function wireEvents(): void {
   elements.fileActionMenu.addEventListener('click', handleFileActionMenuClick);
   elements.fileActionMenu.addEventListener('keydown', handleFileActionMenuKeydown);
   elements.gitSyncPanel.addEventListener('click', handleGitSyncPanelBackdropClick);
+  elements.gitSyncPanel.addEventListener('keydown', handleGitSyncPanelKeydown);
   elements.gitSyncClose.addEventListener('click', closeGitSyncPanel);
   onClick(elements.gitSyncCopyPrompt, copyGitSyncAgentPrompt);
   wireRepositoryPanel();

@@ -98,7 +98,7 @@ export function showDocumentInEditor({
   const text = isEditable ? (currentDocument.source ?? '') : '';
   sourceEditor.setValue(text, { preserveSelection, highlightChanges });
   applySourceEditorDocumentChangeBaseline();
-  // Live mode looks up pictures and links beside the document that is open now.
+  // A document that was renamed has its pictures and links beside its new place.
   if (!preserveSelection) sourceEditor.setMode(state.mode);
 }
 

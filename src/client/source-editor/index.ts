@@ -185,7 +185,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     ],
   });
 
-  const loading = loadTexts({ view, table, component, nameDocument });
+  const lookBesideDocument = () => liveSlot.reconfigure(liveExtensions());
+  const loading = loadTexts({ view, table, component, nameDocument, lookBesideDocument });
   const focus = watchFocus(view.dom, (focused) => options.onFocusChange?.(focused));
   const places = placesIn(view);
   const clearLiveContextSelection = () => {

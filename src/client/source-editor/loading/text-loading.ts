@@ -1,4 +1,4 @@
-import { Transaction } from '@codemirror/state';
+import { type StateEffect, Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
@@ -20,6 +20,8 @@ interface TextLoadingOptions {
   readonly component: LiveComponentInteraction;
   /** Tells whether a text belongs to the document before it. */
   readonly nameDocument: () => string;
+  /** Lets Live mode look up pictures and links beside the document that is open now. */
+  readonly lookBesideDocument: () => StateEffect<unknown>;
 }
 
 interface TextLoading extends Pick<SourceEditor, 'setValue' | 'keepDocument'> {
@@ -34,6 +36,7 @@ export function loadTexts({
   table,
   component,
   nameDocument,
+  lookBesideDocument,
 }: TextLoadingOptions): TextLoading {
   let loadedDocument = nameDocument();
   let isUnderWay = false;
@@ -54,7 +57,9 @@ export function loadTexts({
         changes,
         effects: [
           remoteMergeHighlightEffect.of(highlight),
-          ...(isSameDocument ? [] : [documentLoadedEffect.of(null), toFirstLine]),
+          ...(isSameDocument
+            ? []
+            : [documentLoadedEffect.of(null), toFirstLine, lookBesideDocument()]),
         ],
         // Undo takes back what the user did, never what others wrote.
         annotations: Transaction.addToHistory.of(false),

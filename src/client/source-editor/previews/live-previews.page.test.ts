@@ -60,7 +60,8 @@ test('a diagram is edited after a double press, and left alone by a single one',
 
 test('a preview is drawn anew for another document, and not for another copy of the same', async () => {
   let currentFile = 'a/one.md';
-  const { setMode } = await openEditor('text\n\n![](x.png)', {
+  const { editor, setMode } = await openEditor('text\n\n![](x.png)', {
+    getDocumentPath: () => currentFile,
     getRenderOptions: () => ({ currentFile, currentRepo: 'r', locale: 'en' }),
   });
   const image = element('.cm-live-block-preview img');
@@ -71,6 +72,10 @@ test('a preview is drawn anew for another document, and not for another copy of 
   setMode('live');
   const other = element('.cm-live-block-preview img');
   expect(other.getAttribute('src')).toContain('b%2Fx.png');
+  currentFile = 'c/three.md';
+  editor.setValue('text\n\n![](y.png)');
+  const first = element('.cm-live-block-preview img');
+  expect(first.getAttribute('src')).toContain('c%2Fy.png');
 });
 
 test('presses on links, fields and images reach the page, with their places', async () => {

@@ -26,6 +26,7 @@ import { tableRowsInSight } from './table/rows.js';
 import { markersAreKept } from './markers/marker-keys.js';
 import { afterParsing } from './markdown-syntax.js';
 import { moveItem } from './items/move-item.js';
+import { selectionStaysUntilDragged } from './insertion/dragged-selection.js';
 import { pasteThroughPage } from './insertion/paste.js';
 import { isCursorPut, placesIn } from './places.js';
 import { routePointers } from './pointer-routing.js';
@@ -175,6 +176,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
         },
       }),
       pasteThroughPage(options),
+      selectionStaysUntilDragged,
       EditorView.updateListener.of((update) => {
         table.handleUpdate(update);
         component.handleUpdate(update);

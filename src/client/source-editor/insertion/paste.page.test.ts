@@ -149,3 +149,17 @@ test('a late answer does not go into a document that is only read', async () => 
   await answer();
   expect(editor.getValue()).toBe('one\ntwo');
 });
+
+test('a quick hand drags all that is selected', async () => {
+  const { view } = await openEditor('one two three\n\nfour');
+  view.focus();
+  view.dispatch({ selection: { anchor: 0, head: 13 } });
+  const { left: clientX = 0, top = 0 } = view.coordsAtPos(5) ?? {};
+  const mouse = { bubbles: true, cancelable: true, buttons: 1, detail: 1, clientX };
+  const line = view.dom.querySelector('.cm-line');
+  line?.dispatchEvent(new MouseEvent('mousedown', { ...mouse, clientY: top + 5 }));
+  line?.dispatchEvent(new MouseEvent('mousemove', { ...mouse, clientY: top + 50 }));
+  const { from, to } = view.state.selection.main;
+  line?.dispatchEvent(new MouseEvent('mouseup', { ...mouse, buttons: 0, clientY: top + 50 }));
+  expect([from, to]).toEqual([0, 13]);
+});

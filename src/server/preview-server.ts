@@ -77,10 +77,11 @@ export async function handleRequest(
   if (url.pathname.startsWith('/api/')) requireScriptRequest(request);
   const route = await findRoute(url.pathname);
   if (!route) throw new PlainTextRefusal(404, 'Not Found');
+  const locale = previewLocaleFromRequest(url);
   try {
-    await route({ request, response, url, context });
+    await route({ request, response, url, locale, context });
   } catch (error) {
-    throw tellFileFailure(error, previewLocaleFromRequest(url));
+    throw tellFileFailure(error, locale);
   }
 }
 

@@ -8,6 +8,9 @@ import { requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
 import { applyDocumentData } from './show-document.js';
 
+/** Counts the refreshes, so that the answer to an older one is dropped. */
+let refreshCount = 0;
+
 interface RefreshOptions {
   readonly remoteMerge?: boolean;
 }
@@ -28,13 +31,13 @@ async function refresh({ remoteMerge = false }: RefreshOptions): Promise<void> {
   const request = currentDocumentRequest();
   const revision = state.sourceRevision;
   if (!request || state.unsavedText) return;
-  state.documentRefreshId += 1;
-  const refreshId = state.documentRefreshId;
+  refreshCount += 1;
+  const refreshId = refreshCount;
   const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
   // A later refresh knows better: who waits for this one waits for that.
-  if (refreshId !== state.documentRefreshId) return latestRefresh;
+  if (refreshId !== refreshCount) return latestRefresh;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
   if (revision !== state.sourceRevision) return;
   applyDocumentData(answer.data, { preserveScroll: true, highlightEditorChanges: remoteMerge });

@@ -9,6 +9,9 @@ import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focu
 import { currentTabStrip, isActiveDocumentShown } from '../tabs/tab-state.js';
 import { loadTabLocation } from './open-document.js';
 
+/** The tab that becomes active when its document is there; empty while none is awaited. */
+let awaitedTabId = '';
+
 /** One step back or forward in the active tab. */
 export async function moveActiveDocumentTabHistory(direction: -1 | 1): Promise<boolean> {
   const { canGoBack, canGoForward } = documentTabHistoryAvailability(currentTabStrip());
@@ -33,12 +36,12 @@ export async function activateDocumentTabAndLoad(targetTabId: string): Promise<b
   const isShown = targetTabId === state.activeTabId && isActiveDocumentShown();
   if (isShown) {
     // Whoever comes back to it does not wait for another one any more.
-    if (state.awaitedTabId) beginDocumentNavigation();
-    state.awaitedTabId = '';
+    if (awaitedTabId) beginDocumentNavigation();
+    awaitedTabId = '';
   } else {
-    state.awaitedTabId = targetTabId;
+    awaitedTabId = targetTabId;
     const load = await loadTabLocation(target, activate);
-    if (state.awaitedTabId === targetTabId) state.awaitedTabId = '';
+    if (awaitedTabId === targetTabId) awaitedTabId = '';
     if (load !== 'shown') return false;
   }
   if (!isWritingElsewhere(activeElement)) focusActiveDocumentSurface();
@@ -51,7 +54,7 @@ export async function switchToAdjacentDocumentTab(direction: -1 | 1): Promise<vo
   if (tabs.length < 2) return;
   const position = Math.max(
     0,
-    tabs.findIndex(({ id }) => id === (state.awaitedTabId || state.activeTabId)),
+    tabs.findIndex(({ id }) => id === (awaitedTabId || state.activeTabId)),
   );
   const next = tabs.at((position + direction) % tabs.length);
   if (next) await activateDocumentTabAndLoad(next.id);

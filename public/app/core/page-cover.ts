@@ -4,6 +4,9 @@ import { delay } from './delay.js';
 import { elements, previewPane, windowToolbar } from './elements.js';
 import { state } from './state.js';
 
+/** When a key last went into any text, as `performance.now` tells it. */
+let lastTextKeyAt = 0;
+
 /** How long somebody has to pause before the page does anything to them by itself. */
 export const AUTOMATIC_REMOTE_MERGE_IDLE_MS = 2500;
 
@@ -49,7 +52,7 @@ export function updatePageInert(): void {
 export function noteTextKey({ target, ctrlKey, metaKey }: KeyboardEvent): void {
   if (ctrlKey || metaKey || !(target instanceof HTMLElement)) return;
   const isText = target.isContentEditable || target.matches('input, textarea');
-  if (isText) state.lastTextKeyAt = performance.now();
+  if (isText) lastTextKeyAt = performance.now();
 }
 
 /**
@@ -60,11 +63,10 @@ export function noteTextKey({ target, ctrlKey, metaKey }: KeyboardEvent): void {
 export async function untilNobodyIsDisturbed(askedAt: number): Promise<boolean> {
   let hasWaited = false;
   const isWriting = () =>
-    state.lastTextKeyAt > askedAt &&
-    performance.now() - state.lastTextKeyAt < AUTOMATIC_REMOTE_MERGE_IDLE_MS;
+    lastTextKeyAt > askedAt && performance.now() - lastTextKeyAt < AUTOMATIC_REMOTE_MERGE_IDLE_MS;
   while (isPageCovered() || state.openMenu || isWriting()) {
     hasWaited = true;
     await delay(LOOK_INTERVAL_MS);
   }
-  return !hasWaited && state.lastTextKeyAt <= askedAt;
+  return !hasWaited && lastTextKeyAt <= askedAt;
 }

@@ -1,7 +1,9 @@
 // A button that is disabled between its press and its click swallows the click. So whatever the page
 // starts by itself waits for the hand.
 import { delay } from './delay.js';
-import { state } from './state.js';
+
+/** When the page last came back to the front, as `performance.now` tells it. */
+let returnedToPageAt = Number.NEGATIVE_INFINITY;
 
 /** The press that brings a window back comes right after the window has it. */
 const PRESS_AFTER_RETURN_MS = 300;
@@ -9,11 +11,11 @@ const PRESS_AFTER_RETURN_MS = 300;
 const LOOK_INTERVAL_MS = 50;
 
 export function noteReturnToPage(): void {
-  state.returnedToPageAt = performance.now();
+  returnedToPageAt = performance.now();
 }
 
 function mayClickFollow(): boolean {
-  const hasJustReturned = performance.now() - state.returnedToPageAt < PRESS_AFTER_RETURN_MS;
+  const hasJustReturned = performance.now() - returnedToPageAt < PRESS_AFTER_RETURN_MS;
   return hasJustReturned || document.querySelector(':active') !== null;
 }
 

@@ -16,7 +16,7 @@ interface CoreState {
   toolRestartInFlight: boolean;
 }
 
-/** Everything the page remembers. Any module reads it; a pane writes only its own part. */
+/** What the page remembers for several modules. Any of them reads it; a pane writes only its own part. */
 type State = CoreState &
   RepositoryState &
   GitState &

@@ -3,11 +3,15 @@
 // down asks for it here first.
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
-import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
 import { distanceFromTop } from './distance.js';
 import { makeLineGutters, sourceBlocks } from './gutter.js';
 import type { DocumentReader } from './late-parts.js';
+
+let layoutFrame: number | null = null;
+
+/** The parts of a long document that are still to be laid out. */
+let postponedParts: readonly HTMLElement[] = [];
 
 /** Characters of markup: more than a screen of text or code. */
 const FIRST_LENGTH = 16_000;
@@ -57,7 +61,7 @@ const approach = new IntersectionObserver(
 export function showGradually(reader: DocumentReader, enhance: (root: HTMLElement) => void): void {
   approach.disconnect();
   unnumbered.clear();
-  state.postponedParts = [];
+  postponedParts = [];
   const beginning = reader.read(FIRST_LENGTH);
   makeLineGutters(sourceBlocks(beginning));
   documentContent.replaceChildren(beginning);
@@ -97,18 +101,18 @@ function addNextBlocks(): void {
     approach.observe(part);
     unnumbered.add(part);
   }
-  state.postponedParts = [...state.postponedParts, ...parts];
+  postponedParts = [...postponedParts, ...parts];
   if (reader.isFinished()) unread = null;
 }
 
 function layOut(part: HTMLElement): void {
   part.classList.remove('is-postponed');
-  state.postponedParts = state.postponedParts.filter((other) => other !== part);
+  postponedParts = postponedParts.filter((other) => other !== part);
 }
 
 function layOutNextPart(): void {
-  if (state.postponedParts.length === 0 && hasUnreadBlocks()) addNextBlocks();
-  const [part] = state.postponedParts;
+  if (postponedParts.length === 0 && hasUnreadBlocks()) addNextBlocks();
+  const [part] = postponedParts;
   if (part) layOut(part);
 }
 
@@ -137,11 +141,11 @@ export function restWhileWriting(): void {
 }
 
 function continueInNextFrame(): void {
-  if (awaited || !(unread || state.postponedParts.length > 0)) return;
+  if (awaited || !(unread || postponedParts.length > 0)) return;
   // Behind the frame's painting, which would wait for it.
-  state.layoutFrame ??= requestAnimationFrame(() => {
+  layoutFrame ??= requestAnimationFrame(() => {
     setTimeout(() => {
-      state.layoutFrame = null;
+      layoutFrame = null;
       if (awaited) return;
       const rest = hasUnreadBlocks() ? 0 : writingEndsAt - performance.now();
       if (rest > 0) {
@@ -164,8 +168,8 @@ export function readWholeDocument(): void {
 export function finishDocument(): void {
   readWholeDocument();
   if (unnumbered.size === 0) return;
-  for (const part of state.postponedParts) part.classList.remove('is-postponed');
-  state.postponedParts = [];
+  for (const part of postponedParts) part.classList.remove('is-postponed');
+  postponedParts = [];
   approach.disconnect();
   unnumbered.clear();
   makeLineGutters(sourceBlocks(documentContent));
@@ -186,13 +190,13 @@ export function showLineNumbers(first: number, last: number): void {
 /** Lays the document out as far as the reader sees from a place. */
 export function layOutFor({ element, distance }: Place): void {
   const end = () => {
-    const [next] = state.postponedParts;
+    const [next] = postponedParts;
     if (next) return distanceFromTop(next);
     const last = hasUnreadBlocks() && documentContent.lastElementChild;
     return last ? distanceFromTop(last) + last.clientHeight : Infinity;
   };
   const isBelow = () =>
-    state.postponedParts.some((part) => element instanceof Element && part.contains(element));
+    postponedParts.some((part) => element instanceof Element && part.contains(element));
   const isShort = () => end() - distanceFromTop(element) + distance < documentContent.clientHeight;
   while (isBelow() || isShort()) layOutNextPart();
 }

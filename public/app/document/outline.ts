@@ -16,6 +16,9 @@ import { hideUiTooltip } from '../core/tooltips.js';
 import { readWholeDocument } from './gradual-layout.js';
 import { isInSight, jumpTo, showScrollTop } from './place.js';
 
+/** The headings that were looked for, by id. */
+let foundHeadings = new Map<string, Element>();
+
 /** How far below the top a heading counts as reached. */
 const REACHED_DISTANCE_PX = 96;
 
@@ -96,7 +99,7 @@ export function hideDocumentOutline(): void {
   documentOutline.replaceChildren();
   shownOutline = '';
   state.outlineItems = [];
-  state.outlineHeadings = new Map();
+  foundHeadings = new Map();
   activeViewport.reset();
 }
 
@@ -114,11 +117,11 @@ function writtenHeadings(): Element[] {
 /** None for the document's start, which has no id. */
 function headingElement(id: string): Element | undefined {
   if (!id) return undefined;
-  const known = state.outlineHeadings.get(id);
+  const known = foundHeadings.get(id);
   if (known) return known;
   // Ids are the document's own and may equal one of the page around it.
   const heading = documentContent.querySelector(`#${CSS.escape(id)}`) ?? undefined;
-  if (heading) state.outlineHeadings.set(id, heading);
+  if (heading) foundHeadings.set(id, heading);
   return heading;
 }
 
@@ -171,7 +174,7 @@ export function renderDocumentOutline(): void {
     return;
   }
   state.outlineItems = items;
-  state.outlineHeadings = new Map();
+  foundHeadings = new Map();
   showOutlinePane(true);
   const titles = items.map(({ id, title, depth }) => [id, title, depth]);
   const outline = JSON.stringify([titles, targetIds, beforeFirstHeading]);

@@ -14,6 +14,12 @@ import { fillUntil } from './previews/late-content.js';
 import { keepScrolledParts } from './scrolled-parts.js';
 import { elementOfLine } from './source-places.js';
 
+/** Leads the reader back to a text that is gone; answers whether it is there again. */
+let returnToLostPlace: (() => boolean) | null = null;
+
+/** Where the document was kept last. */
+let lastPlace: Place | null = null;
+
 /** How far below the upper edge the text begins for a reader. */
 const READING_OFFSET = 16;
 const BEYOND_THE_END = 1e7;
@@ -30,8 +36,8 @@ function holdPlace(place: Place): void {
   layOutFor(place);
   let waiting = latePartsIn(documentContent).filter(isWaiting);
   state.heldPlace = place;
-  state.lastPlace = place;
-  state.returnToLostPlace = null;
+  lastPlace = place;
+  returnToLostPlace = null;
   // The browser would move along with what grows.
   documentContent.style.overflowAnchor = 'none';
   const hold = () => {
@@ -57,7 +63,7 @@ function stopHolding(): void {
 /** The reader moves on. */
 export function releasePlace(): void {
   stopHolding();
-  state.returnToLostPlace = null;
+  returnToLostPlace = null;
 }
 
 /** Leads the reader to an element of the document. */
@@ -124,7 +130,6 @@ function placeOfReader(): Place {
   if (scrollTop === 0) return placeAt(0);
   const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
   if (isAtEnd && state.mode === 'source') return placeAt(BEYOND_THE_END);
-  const { lastPlace } = state;
   if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
   const element = firstLineInSight() ?? firstPartInSight();
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
@@ -159,15 +164,15 @@ function rememberPlace(): () => boolean {
  * it is back, or the reader moves on.
  */
 export function keepPlace(): () => void {
-  const { returnToLostPlace } = state;
+  const returnToLost = returnToLostPlace;
   const returnToPlace = rememberPlace();
   const hasKeys = () => documentContent.contains(document.activeElement);
   const hadKeys = hasKeys();
   return () => {
     // The link or number that had the focus may be another one now.
     if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
-    if (returnToLostPlace?.()) return;
+    if (returnToLost?.()) return;
     const isThere = returnToPlace();
-    state.returnToLostPlace = returnToLostPlace ?? (isThere ? null : returnToPlace);
+    returnToLostPlace = returnToLost ?? (isThere ? null : returnToPlace);
   };
 }

@@ -1,22 +1,24 @@
 // What scrolls by itself within the document, as a wide table does: when it is drawn anew, the reader's
 // row and column stay in sight there.
 import { elements } from '../core/elements.js';
-import { state } from '../core/state.js';
 import type { Place } from '../core/state/document.js';
 import { distanceFromTop, isStillAt } from './distance.js';
 import { lineOfPlace } from './file-places.js';
 import { scrollsByItself } from './gutter.js';
 import { elementOfLine, firstReachingBelow } from './source-places.js';
 
+/** What the reader has scrolled within the document, as wide tables, and where it was kept last. */
+let scrolledParts: ReadonlyMap<Element, Place | null> = new Map();
+
 const SCROLLING_PARTS = 'pre, .table-scroll, .mdx-flow-scroll, .mdx-chart';
 const LINES = 'tbody [data-source-table-line], [data-source-code-line]';
 
 export function rememberScrolledPart({ target }: Pick<Event, 'target'>): void {
   if (!(target instanceof Element) || target === elements.documentContent) return;
-  if (state.scrolledParts.has(target)) return;
+  if (scrolledParts.has(target)) return;
   // Each of the others would keep the whole document in memory that it was a part of.
-  const shown = [...state.scrolledParts].filter(([part]) => part.isConnected);
-  state.scrolledParts = new Map([...shown, [target, null]]);
+  const shown = [...scrolledParts].filter(([part]) => part.isConnected);
+  scrolledParts = new Map([...shown, [target, null]]);
 }
 
 /** The first row in sight, below the header. Who sees the very top goes on seeing it. */
@@ -45,7 +47,7 @@ export function keepScrolledParts({
   const isTable = firstInSight instanceof HTMLElement && scrollsByItself(firstInSight);
   const table = isTable && firstInSight.querySelector('.table-scroll');
   if (table) rememberScrolledPart({ target: table });
-  const kept = [...state.scrolledParts]
+  const kept = [...scrolledParts]
     .filter(([part]) => part.isConnected)
     .map(([part, last]) => {
       const { scrollTop, scrollLeft } = part;
@@ -53,7 +55,7 @@ export function keepScrolledParts({
       return { part, scrollTop, scrollLeft, place, line: lineOfPlace(place.element) };
     });
   return (lineNow) => {
-    const scrolledParts = new Map<Element, Place | null>();
+    const newParts = new Map<Element, Place | null>();
     for (const { part, scrollTop, scrollLeft, place, line } of kept) {
       const newLine = part.isConnected ? undefined : lineNow(line);
       const element = newLine === undefined ? undefined : elementOfLine(newLine);
@@ -66,9 +68,9 @@ export function keepScrolledParts({
       if (element && ownPart) {
         ownPart.scrollTop += distanceFromTop(element, ownPart) - place.distance;
       }
-      if (newPart) scrolledParts.set(newPart, ownPart && element ? { ...place, element } : null);
+      if (newPart) newParts.set(newPart, ownPart && element ? { ...place, element } : null);
     }
-    state.scrolledParts = scrolledParts;
-    return scrolledParts.size === kept.length;
+    scrolledParts = newParts;
+    return newParts.size === kept.length;
   };
 }

@@ -6,6 +6,9 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 
+/** How to bring back changes that an interrupted merge put aside, as the user was last told. */
+let recoveryNotes = '';
+
 /** What any failed Git workflow may tell. */
 export interface GitFailure {
   readonly resultTitle?: string;
@@ -77,12 +80,12 @@ export function forgetUntoldFailure(): void {
 /** Tells once of changes that an interrupted merge put aside. */
 export async function showRecoveryNotes(notes: readonly string[] = []): Promise<void> {
   const agentPrompt = notes.join('\n');
-  if (agentPrompt === state.recoveryNotes) return;
-  state.recoveryNotes = agentPrompt;
+  if (agentPrompt === recoveryNotes) return;
+  recoveryNotes = agentPrompt;
   if (agentPrompt === '') return;
   await untilNobodyIsDisturbed(Number.NEGATIVE_INFINITY);
   // They may have been brought back meanwhile.
-  if (agentPrompt !== state.recoveryNotes) return;
+  if (agentPrompt !== recoveryNotes) return;
   const resultTitle = t('sync.recoveryTitle');
   openPanel({ resultTitle, resultHelp: t('sync.recoveryHelp'), agentPrompt }, false);
 }

@@ -18,7 +18,6 @@ import { readJsonFields, readJsonRequest } from '../http/json-request.js';
 import { resolveNewDocumentPath } from '../repository/new-document-path.js';
 import {
   documentFileFromRequest,
-  previewLocaleFromRequest,
   requestRepository,
   withWriteBranch,
 } from '../request-repository.js';
@@ -31,22 +30,20 @@ import {
 } from './route.js';
 
 async function readDocument(exchange: Exchange): Promise<void> {
-  const { request, response, url, context } = exchange;
+  const { request, response, url, context, locale } = exchange;
   const repo = await localRequestRepository(exchange);
   const file = documentFileFromRequest(url, repo);
   const canEdit = canEditRequest(request);
-  const locale = previewLocaleFromRequest(url);
   const { gitRunner } = context;
   const options = { includeSource: canEdit, canEdit, locale, gitRunner };
   sendJson(response, 200, await documentPayload(repo, file, options));
 }
 
 async function saveDocument(exchange: Exchange): Promise<void> {
-  const { request, response, url, context } = exchange;
+  const { request, response, url, context, locale } = exchange;
   const repo = await localRequestRepository(exchange);
   const file = documentFileFromRequest(url, repo);
   requireEditableRequest(request, repo);
-  const locale = previewLocaleFromRequest(url);
   const answer = await withWriteBranch(repo, context, (beforeWrite) =>
     writeDocumentPayload(repo, file, request, { beforeWrite, locale }),
   );
@@ -74,10 +71,9 @@ export const documentRoutes: RouteTable = {
   },
 
   '/api/create-document': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, context, locale } = exchange;
     const repo = await editableRequestRepository(exchange, 'POST');
     const { directory, name, format = 'md' } = await readJsonFields(request);
-    const locale = previewLocaleFromRequest(url);
     const documentPath = await resolveNewDocumentPath(repo.root, {
       directory: textField(directory),
       name: textField(name),
@@ -101,10 +97,9 @@ export const documentRoutes: RouteTable = {
   },
 
   '/api/rename-document': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, url, context, locale } = exchange;
     const repo = await editableRequestRepository(exchange, 'POST');
     const file = documentFileFromRequest(url, repo);
-    const locale = previewLocaleFromRequest(url);
     const answer = await withWriteBranch(repo, context, (beforeWrite) =>
       renameDocumentPayload(repo, file, request, { beforeWrite, locale }),
     );
@@ -112,10 +107,9 @@ export const documentRoutes: RouteTable = {
   },
 
   '/api/image-assets': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, url, context, locale } = exchange;
     const repo = await editableRequestRepository(exchange, 'POST');
     const file = documentFileFromRequest(url, repo);
-    const locale = previewLocaleFromRequest(url);
     const answer = await withWriteBranch(repo, context, (beforeWrite) =>
       writeImageAssetPayload(repo, file, request, { beforeWrite, locale }),
     );
@@ -123,21 +117,19 @@ export const documentRoutes: RouteTable = {
   },
 
   '/api/dataset-query': async (exchange) => {
-    const { request, response, url } = exchange;
+    const { request, response, url, locale } = exchange;
     const repo = await localRequestRepository(exchange);
     requireMethod(exchange, 'POST');
     const file = documentFileFromRequest(url, repo);
-    const locale = previewLocaleFromRequest(url);
     const body = await readJsonRequest(request);
     sendJson(response, 200, await datasetQueryPayload(repo, file, body, { locale }));
   },
 
   '/api/link-target': async (exchange) => {
-    const { response, url } = exchange;
+    const { response, url, locale } = exchange;
     const currentRepo = await editableRequestRepository(exchange, 'GET');
     const file = documentFileFromRequest(url, currentRepo);
     const rawTarget = url.searchParams.get('target') ?? '';
-    const locale = previewLocaleFromRequest(url);
     sendJson(response, 200, await linkTargetPayload({ currentRepo, file, rawTarget, locale }));
   },
 

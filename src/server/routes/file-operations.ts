@@ -10,13 +10,13 @@ import {
 } from '../file-operations/folder-creation.js';
 import { sendJson } from '../http/answers.js';
 import { readJsonFields } from '../http/json-request.js';
-import { previewLocaleFromRequest, withWriteBranch } from '../request-repository.js';
+import { withWriteBranch } from '../request-repository.js';
 import { editableRequestRepository, type RouteTable } from './route.js';
 
 /** Moving and deleting take two requests: one that shows what would happen, and one that does it. */
 export const fileOperationRoutes: RouteTable = {
   '/api/create-directory': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, context, locale } = exchange;
     const { gitRunner, managedPlaceholders } = context;
     const repo = await editableRequestRepository(exchange, 'POST');
     const { parentPath, name } = await readJsonFields(request);
@@ -24,7 +24,7 @@ export const fileOperationRoutes: RouteTable = {
       repoRoot: repo.root,
       parentPath: textField(parentPath),
       name: textField(name),
-      locale: previewLocaleFromRequest(url),
+      locale,
       gitRunner,
     };
     await previewRepositoryDirectoryCreation(options);
@@ -36,14 +36,14 @@ export const fileOperationRoutes: RouteTable = {
   },
 
   '/api/rename-file': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, context, locale } = exchange;
     const repo = await editableRequestRepository(exchange, 'POST');
     const { path, name, fingerprint } = await readJsonFields(request);
     const options = {
       repoRoot: repo.root,
       filePath: textField(path),
       name: textField(name),
-      locale: previewLocaleFromRequest(url),
+      locale,
       gitRunner: context.gitRunner,
     };
     const answer = fingerprint
@@ -56,14 +56,14 @@ export const fileOperationRoutes: RouteTable = {
   },
 
   '/api/delete-path': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, context, locale } = exchange;
     const { gitRunner, managedPlaceholders } = context;
     const repo = await editableRequestRepository(exchange, 'POST');
     const { path, fingerprint, confirmUnrecoverable } = await readJsonFields(request);
     const options = {
       repoRoot: repo.root,
       targetPath: textField(path),
-      locale: previewLocaleFromRequest(url),
+      locale,
       gitRunner,
     };
     const answer = fingerprint

@@ -29,7 +29,6 @@ import {
   branchStatePayload,
   documentFileFromRequest,
   ensureRepositoryWriteBranch,
-  previewLocaleFromRequest,
   requestRepository,
 } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
@@ -56,7 +55,7 @@ async function editableRepository(exchange: Exchange): Promise<RepositoryInfo> {
 
 /** Runs a workflow on a branch that keeps its commits, and answers how it ended. */
 async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<void> {
-  const { request, response, url, context } = exchange;
+  const { request, response, context, locale } = exchange;
   const branchState = await ensureRepositoryWriteBranch(
     await editableRepository(exchange),
     context,
@@ -65,7 +64,6 @@ async function answerWorkflow(exchange: Exchange, workflow: Workflow): Promise<v
   const { repo } = branchState;
   const { gitRunner } = context;
   await settleInterruptedMoves(repo.root);
-  const locale = previewLocaleFromRequest(url);
   const result = await workflow({ repo, locale, gitRunner }, body);
   const answer = result.ok
     ? result
@@ -87,7 +85,7 @@ function remoteMergeRequest(body: JsonObject) {
 export const gitRoutes: RouteTable = {
   '/api/git-status': async (exchange) => {
     const repo = await localRequestRepository(exchange);
-    const { request, response, url, context } = exchange;
+    const { request, response, context, locale } = exchange;
     const { gitRunner, knownWorktrees } = context;
     await settleInterruptedMoves(repo.root);
     if (!knownWorktrees.has(repo.root)) {
@@ -96,20 +94,20 @@ export const gitRoutes: RouteTable = {
     }
     const [status, recovery] = await Promise.all([
       gitStatusPayload({ repo, gitRunner }),
-      recoveryNotes(repo.root, previewLocaleFromRequest(url), gitRunner),
+      recoveryNotes(repo.root, locale, gitRunner),
     ]);
     const payload = recovery.length > 0 ? { ...status, recovery } : status;
     sendJson(response, 200, { ...payload, canEdit: canEditRequest(request) });
   },
 
   '/api/git-remote-status': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, url, context, locale } = exchange;
     requireLocalRequest(request);
     requireMethod(exchange, 'GET');
     const status = await inspectRemoteSync({
       repo: await requestRepository(url, context),
       refresh: url.searchParams.get('refresh') !== '0',
-      locale: previewLocaleFromRequest(url),
+      locale,
       gitRunner: context.gitRunner,
     });
     sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
@@ -159,10 +157,9 @@ export const gitRoutes: RouteTable = {
   },
 
   '/api/share-link': async (exchange) => {
-    const { request, response, url, context } = exchange;
+    const { request, response, url, context, locale } = exchange;
     const repo = await localRequestRepository(exchange);
     const file = documentFileFromRequest(url, repo);
-    const locale = previewLocaleFromRequest(url);
     const { gitRunner } = context;
     // Anything else that asks, such as HEAD, must not publish.
     if (request.method !== 'GET') requireMethod(exchange, 'POST');

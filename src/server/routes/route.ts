@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Locale } from '../../../public/i18n.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { requireEditableRequest, requireLocalRequest } from '../http/access-checks.js';
 import { PlainTextRefusal } from '../http/answers.js';
@@ -10,6 +11,8 @@ export interface Exchange {
   readonly request: IncomingMessage;
   readonly response: ServerResponse;
   readonly url: URL;
+  /** Of the messages for people. */
+  readonly locale: Locale;
   readonly context: ServerContext;
 }
 

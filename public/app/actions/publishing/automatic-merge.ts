@@ -31,6 +31,9 @@ import { flushPendingSourceSync } from '../writing/save.js';
 import { postWorkflow, runGitOperation, type WorkflowFailure } from './git-workflow.js';
 import { clearRemoteAutoMergeFailure, reconcileRemoteAutoMergeFailure } from './merge-markers.js';
 
+/** Whether the last merge failed for words that may be other ones at the next check. */
+let hasConflict = false;
+
 function clearAutomaticRemoteMergeTimer(): void {
   if (state.remoteSyncAutoMergeTimer !== null) clearTimeout(state.remoteSyncAutoMergeTimer);
   state.remoteSyncAutoMergeTimer = null;
@@ -98,7 +101,7 @@ async function handleAutomaticRemoteMergeFailure(
 ): Promise<void> {
   if (automaticRemoteMergeFailureIsBlocking(failure)) {
     state.remoteSyncAutoMergeBlockedKey = key;
-    state.remoteSyncHasConflict = failure.code === 'conflict';
+    hasConflict = failure.code === 'conflict';
     // It no longer happens by itself when the writer leaves.
     state.remoteSyncAutoMergeDeferredKey = '';
   } else {
@@ -112,7 +115,7 @@ async function handleAutomaticRemoteMergeFailure(
 export async function prepareAutomaticRemoteMerge(attempt: MergeAttempt = {}): Promise<void> {
   await untilNothingIsPressed();
   const { shouldAutoMerge, canMergeRemote } = currentRemoteSyncDecision();
-  const mayFitNow = attempt.retriesConflict && state.remoteSyncHasConflict && canMergeRemote;
+  const mayFitNow = attempt.retriesConflict && hasConflict && canMergeRemote;
   if (!shouldAutoMerge && !mayFitNow) return;
   const key = currentRemoteAutoMergeKey();
   if (state.remoteSyncPreparedMerge?.key === key) {

@@ -13,6 +13,9 @@ import { reconcileRemoteAutoMergeFailure } from './merge-markers.js';
 import { prepareAutomaticRemoteMerge } from './automatic-merge.js';
 import { runGitOperation } from './git-workflow.js';
 
+/** Branch and commit that were last compared with the remote. */
+let comparedCheckout = '';
+
 async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
   const url = apiUrl('/api/git-remote-status', {
     refresh: refresh ? 1 : 0,
@@ -44,7 +47,7 @@ export async function loadRemoteSyncStatus(): Promise<void> {
   // The server holds it for a minute only, and another look would make it stale.
   if (state.remoteSyncPreparedMerge) return;
   state.lastRemoteSyncAttemptAt = Date.now();
-  state.remoteSyncCheckout = currentCheckout();
+  comparedCheckout = currentCheckout();
   const isCurrent = await runGitOperation('check', async (isSameWorktree) => {
     const answer = await inspectRemote();
     if (!isSameWorktree()) return false;
@@ -62,13 +65,13 @@ export async function loadRemoteSyncStatus(): Promise<void> {
  */
 export async function followCheckout(): Promise<void> {
   await untilNothingIsPressed();
-  const { remoteSync, remoteSyncOperation, remoteSyncCheckout } = state;
-  if (remoteSyncOperation !== '' || remoteSyncCheckout === currentCheckout()) return;
+  const { remoteSync, remoteSyncOperation } = state;
+  if (remoteSyncOperation !== '' || comparedCheckout === currentCheckout()) return;
   if (!remoteSync.ok) {
     await loadRemoteSyncStatus();
     return;
   }
-  state.remoteSyncCheckout = currentCheckout();
+  comparedCheckout = currentCheckout();
   const answer = await askRemoteStatus(false);
   // Whatever was found out meanwhile is newer.
   if (state.remoteSync !== remoteSync || state.remoteSyncOperation !== '') return;

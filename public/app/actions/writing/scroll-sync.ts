@@ -12,6 +12,9 @@ import { showEnd, showLine } from '../../document/place.js';
 import { currentPreviewVisibleLine } from '../../document/source-places.js';
 import { positionLiveToolbar } from '../../editing/live-toolbar.js';
 
+/** By path, where the writer was in Live mode. */
+const liveLines = new Map<string, number>();
+
 /** How long the scrolling that the page caused itself may take to arrive. */
 const ECHO_MS = 80;
 /** The cursor on the last line leaves a few pixels below it. */
@@ -34,7 +37,7 @@ export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
   scheduleSelectionPopoverPosition();
   positionLiveToolbar();
   if (state.mode === 'live') {
-    if (visibleLine !== null) state.liveLines.set(state.editorPath, visibleLine);
+    if (visibleLine !== null) liveLines.set(state.editorPath, visibleLine);
     requestAnimationFrame(updateOutlineFromContentScroll);
     requestAnimationFrame(highlightInLiveBlocks);
   }
@@ -95,7 +98,7 @@ export function keepReadingLine(): () => void {
 
 /** Shows in the editor what the document was opened for, or else where its writer left it. */
 export function showPlaceInEditor(hash: string): void {
-  const { mode, selectedLines, currentFile, liveLines } = state;
+  const { mode, selectedLines, currentFile } = state;
   if (elements.sourceEditorPane.hidden) return;
   const [selected] = sortedLines(selectedLines);
   const place =

@@ -30,8 +30,6 @@ export interface DocumentState {
   goneFile: string;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;
-  /** Counts the refreshes, so that the answer to an older one is dropped. */
-  documentRefreshId: number;
   /** Counts how often pictures of an open document were found to be others. */
   pictureChanges: number;
   mode: ViewMode;
@@ -39,8 +37,6 @@ export interface DocumentState {
   documentChangeModel: DocumentChangeModel;
   showDeletedChanges: boolean;
   outlineItems: readonly OutlineItem[];
-  /** The headings that were looked for, by id. */
-  outlineHeadings: Map<string, Element>;
   selectedLines: ReadonlySet<number>;
   /** The line that a range selection extends from. */
   selectionAnchor: number | null;
@@ -50,18 +46,9 @@ export interface DocumentState {
   openedParts: Map<string, boolean>;
   /** How many records of a JSON Lines file the page shows. */
   shownRecords: number;
-  /** The parts of a long document that are still to be laid out. */
-  postponedParts: readonly HTMLElement[];
-  layoutFrame: number | null;
   selectionPopoverFrame: number | null;
   /** Where the document is kept while it still grows. */
   heldPlace: Place | null;
-  /** Where it was kept last. */
-  lastPlace: Place | null;
-  /** Leads the reader back to a text that is gone; answers whether it is there again. */
-  returnToLostPlace: (() => boolean) | null;
-  /** What the reader has scrolled within the document, as wide tables, and where it was kept last. */
-  scrolledParts: ReadonlyMap<Element, Place | null>;
   /** What the reader was last led to: Tab goes on from there. */
   tabStart: ChildNode | null;
   /** As typed; it stays when the find bar closes. */
@@ -84,25 +71,18 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     shownSinceCommit: '',
     goneFile: '',
     documentNavigationRequestId: 0,
-    documentRefreshId: 0,
     pictureChanges: 0,
     mode: canEdit ? savedMode : 'preview',
     documentChangeModel: emptyDocumentChangeModel(),
     showDeletedChanges: false,
     outlineItems: [],
-    outlineHeadings: new Map(),
     selectedLines: new Set(),
     selectionAnchor: null,
     selectedLineButtons: [],
     openedParts: new Map(),
     shownRecords: 0,
-    postponedParts: [],
-    layoutFrame: null,
     selectionPopoverFrame: null,
     heldPlace: null,
-    lastPlace: null,
-    returnToLostPlace: null,
-    scrolledParts: new Map(),
     tabStart: null,
     documentSearchQuery: '',
     documentSearchMatches: [],

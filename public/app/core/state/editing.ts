@@ -51,8 +51,6 @@ export interface EditingState {
   editorPath: string;
   /** Which side of Source mode the page scrolls the other side after, until that has happened. */
   scrollSyncSource: 'source' | 'preview' | null;
-  /** By path, where the writer was in Live mode. */
-  readonly liveLines: Map<string, number>;
   liveEditTarget: LiveEditTarget | null;
   /** Null when all that was typed is on disk. */
   unsavedText: UnsavedText | null;
@@ -72,7 +70,6 @@ export function editingState(): EditingState {
     sourceEditor: null,
     editorPath: '',
     scrollSyncSource: null,
-    liveLines: new Map(),
     liveEditTarget: null,
     unsavedText: null,
     hasEditingEnded: false,

@@ -76,10 +76,6 @@ export interface FrameState {
   sidebarCollapsed: boolean;
   documentOutlineCollapsed: boolean;
   activeDialog: ActiveDialog | null;
-  /** When a key last went into any text, as `performance.now` tells it. */
-  lastTextKeyAt: number;
-  /** When the page last came back to the front, by the same clock. */
-  returnedToPageAt: number;
   /** As the desktop shell last stored them; only kept in memory without one. */
   desktopPreferences: DesktopPreferences;
   readonly desktopPreferencesAvailable: boolean;
@@ -96,8 +92,6 @@ export function frameState({ userPreferences, desktopPreferences }: StartValues)
     documentOutlineCollapsed: false,
     openMenu: null,
     activeDialog: null,
-    lastTextKeyAt: 0,
-    returnedToPageAt: Number.NEGATIVE_INFINITY,
     desktopPreferences: desktopPreferences ?? {},
     desktopPreferencesAvailable: desktopPreferences !== null,
   };

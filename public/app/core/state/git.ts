@@ -12,11 +12,7 @@ export interface PreparedMerge {
 }
 
 export interface GitState {
-  /** How to bring back changes that an interrupted merge put aside, as the user was last told. */
-  recoveryNotes: string;
   remoteSync: RemoteRecord;
-  /** Branch and commit that were last compared with the remote. */
-  remoteSyncCheckout: string;
   /** At most one operation runs; it is named here from its first step to its last. */
   remoteSyncOperation: RemoteOperation;
   /** Milliseconds since the epoch. */
@@ -25,8 +21,6 @@ export interface GitState {
   remoteSyncPreparedMerge: PreparedMerge | null;
   /** The remote version that only the user can merge. */
   remoteSyncAutoMergeBlockedKey: string;
-  /** Whether that is for words that may be other ones at the next check. */
-  remoteSyncHasConflict: boolean;
   /** The remote version whose merge waits until the user leaves the editor. */
   remoteSyncAutoMergeDeferredKey: string;
   /** The next automatic attempt. */
@@ -39,15 +33,12 @@ export interface GitState {
 
 export function gitState(): GitState {
   return {
-    recoveryNotes: '',
     remoteSync: UNKNOWN_REMOTE,
-    remoteSyncCheckout: '',
     remoteSyncOperation: '',
     lastRemoteSyncAttemptAt: 0,
     remoteSyncTimer: null,
     remoteSyncPreparedMerge: null,
     remoteSyncAutoMergeBlockedKey: '',
-    remoteSyncHasConflict: false,
     remoteSyncAutoMergeDeferredKey: '',
     remoteSyncAutoMergeTimer: null,
     remoteSyncApplyingDocumentPath: '',

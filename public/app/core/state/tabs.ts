@@ -7,8 +7,6 @@ export interface TabsState {
   /** Empty without tabs, like the path. */
   activeTabId: string;
   activeTabPath: string;
-  /** The tab that becomes active when its document is there; empty while none is awaited. */
-  awaitedTabId: string;
   /** By worktree id. */
   workbenchSessions: WorkbenchSessions;
   workbenchSessionTimer: number | null;
@@ -19,7 +17,6 @@ export function tabsState({ tabs, activeTabId, file, sessions }: StartValues): T
     documentTabs: tabs,
     activeTabId,
     activeTabPath: file,
-    awaitedTabId: '',
     workbenchSessions: sessions,
     workbenchSessionTimer: null,
   };

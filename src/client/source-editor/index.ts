@@ -7,11 +7,11 @@ import type { SourceEditor, SourceEditorOptions } from '../../types/source-edito
 import { baseSetup } from './base-setup.js';
 import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { gapBelowImage } from './blocks/block-edges.js';
-import { copyItems } from './items/copy-items.js';
+import { copyItems } from './insertion/copy-items.js';
 import { minimalDocumentChange } from './text-changes.js';
 import { watchFocus } from './editor-focus.js';
 import { areKeysForText, giveKeys, returnKeys } from './key-owner.js';
-import { isDocumentEdited, waitingPlaces } from './insertion/late-insertion.js';
+import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { createLiveMdxComponentInteraction } from './components/live-component.js';
 import {
   liveComponentInteraction,
@@ -47,7 +47,7 @@ export {
   normalizeImageAlign,
   normalizeImageCaption,
   normalizeImageWidth,
-} from './insertion/image-lines.js';
+} from './previews/image-lines.js';
 
 const [moveIn, moveOut] = [afterParsing(moveItem('indent')), afterParsing(moveItem('outdent'))];
 

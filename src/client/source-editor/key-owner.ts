@@ -9,7 +9,7 @@ import {
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { movesBlocks } from './edit-steps.js';
-import { documentLoadedEffect, isAnswer } from './insertion/late-insertion.js';
+import { documentLoadedEffect, isAnswer } from './late-insertion.js';
 import {
   liveComponentInteraction,
   livePreviewExitEffect,

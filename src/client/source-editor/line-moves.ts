@@ -3,6 +3,7 @@ import type { SourceLineRange, TextRange } from '../../types/source-lines.js';
 import type { EditStep } from './edit-steps.js';
 import type { TextReplacement } from './text-changes.js';
 import { isGap } from './text-structure.js';
+import { quoteMarksOf } from './margins.js';
 
 export type Side = 'above' | 'below';
 
@@ -72,7 +73,7 @@ function gapAbove(state: EditorState, place: number, gap: Gap): TextReplacement[
   if (above === null || below === null || gap === null) return [];
   if (gap === 'some' && above < below - 1) return [];
   const { from, text } = state.doc.line(below);
-  const margin = /^(?:[ \t]*>)*/.exec(text)?.[0] ?? '';
+  const margin = quoteMarksOf(text);
   return [{ from: state.doc.line(above).to, to: from - 1, insert: gap === 0 ? '' : `\n${margin}` }];
 }
 

@@ -2,7 +2,7 @@ import { type EditorState, StateField } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SourceEditor } from '../../types/source-editor.js';
 import { giveKeys } from './key-owner.js';
-import { documentLoadedEffect } from './insertion/late-insertion.js';
+import { documentLoadedEffect } from './late-insertion.js';
 import { livePreviewExitEffect } from './live-context.js';
 import { livePreviews, previewBlockAt } from './previews/live-previews.js';
 import { whatStandsAt } from './text-structure.js';

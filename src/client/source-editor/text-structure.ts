@@ -35,9 +35,6 @@ export interface Place {
 /** Whether a text is empty, but for the marks of a quote. */
 export const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
 
-/** The marks of the quotes that a line stands in, and the blanks before its words. */
-export const marginOf = (text = ''): string => /^[\s>]*/.exec(text)?.[0] ?? '';
-
 /** How far beyond a place to read at first. */
 const AHEAD = 2000;
 

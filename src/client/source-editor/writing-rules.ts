@@ -7,10 +7,10 @@ import { hiddenMarksAreNoPlaces } from './inline/hidden-marks.js';
 import { keysHaveOwners } from './key-owner.js';
 import { linesAreWords } from './markers/line-words.js';
 import { starsStandBesideLetters } from './inline/marks-beside-letters.js';
-import { pastesFit } from './blocks/pasted-lines.js';
+import { pastesFit } from './insertion/pasted-lines.js';
 import { belongingsStay } from './items/removed-lines.js';
 import { selectedLinesAreWhole } from './markers/whole-lines.js';
-import { typedMarkersReplace } from './blocks/typed-markers.js';
+import { typedMarkersReplace } from './markers/typed-markers.js';
 import { marksStayWhole } from './inline/whole-marks.js';
 
 /** Each is asked what a change or a selection shall be, and sees what those above have made of it. */

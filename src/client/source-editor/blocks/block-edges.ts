@@ -10,7 +10,8 @@ import {
   publishedWith,
 } from './neighbours.js';
 import { insertion, type Room } from './room.js';
-import { isGap, marginOf, UNDERLINE } from '../text-structure.js';
+import { isGap, UNDERLINE } from '../text-structure.js';
+import { marginOf } from '../margins.js';
 
 /** What a word in the same line would break. */
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;

@@ -1,21 +1,10 @@
 import type { EditorState } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
-import type { Insertion } from '../insertion/late-insertion.js';
-import { columnOf, markOf, textColumnOf } from '../items/list-items.js';
-import { isGap, isItem, whatStandsAt } from '../text-structure.js';
+import type { Insertion } from '../late-insertion.js';
+import { marginAt } from '../margins.js';
+import { isGap, whatStandsAt } from '../text-structure.js';
 import { gapsOfNew, neighboursOf } from './neighbours.js';
-
-/** What a further line begins with to stand in the same quotes and items. */
-export function marginAt(state: EditorState, position: number): string {
-  let margin = '';
-  for (const container of whatStandsAt(state, position).containers) {
-    margin = isItem(container)
-      ? margin.padEnd(textColumnOf(state, container))
-      : `${margin.padEnd(columnOf(state, markOf(container).from))}> `;
-  }
-  return margin;
-}
 
 /** A block with lines of its own, whatever stands beside its place, and in the list where it is put. */
 export function blockInsertion(

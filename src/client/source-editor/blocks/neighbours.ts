@@ -2,7 +2,8 @@ import type { EditorState } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import { isImageLine } from '../previews/live-blocks.js';
 import { sectionAt } from '../previews/live-previews.js';
-import { isGap, marginOf } from '../text-structure.js';
+import { isGap } from '../text-structure.js';
+import { marginOf } from '../margins.js';
 
 /** The lines around a place that decide with those in it how all of them are published. */
 export interface Neighbours {

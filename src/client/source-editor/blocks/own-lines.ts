@@ -10,7 +10,7 @@ import { EditorView } from '@codemirror/view';
 import { roomBesideBlock } from './block-edges.js';
 import { replacementsOf } from '../text-changes.js';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
-import { isAnswer } from '../insertion/late-insertion.js';
+import { isAnswer } from '../late-insertion.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
 

@@ -1,6 +1,6 @@
 import type { EditorState, Line } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
-import { blockInsertion, marginAt } from './block-insertion.js';
+import { blockInsertion } from './block-insertion.js';
 import type { TextReplacement } from '../text-changes.js';
 import { previewsAt, sectionAt } from '../previews/live-previews.js';
 import {
@@ -13,7 +13,8 @@ import {
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
-import { isGap, isQuote, marginOf, whatStandsAt } from '../text-structure.js';
+import { isGap, isQuote, whatStandsAt } from '../text-structure.js';
+import { marginAt, marginOf } from '../margins.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {

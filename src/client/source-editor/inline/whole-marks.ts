@@ -17,7 +17,7 @@ function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWor
   return from < to && end === to;
 }
 
-/** A change together with the marks beside it that would stand between words of one kind. */
+/** A change with the marks that nothing needs after it: "**a** b **c**" without " b " is "**ac**". */
 function withMarksBetween(state: EditorState, change: TextReplacement): TextReplacement {
   const { from, to, insert } = change;
   const isWritten = insert.trim() !== '';

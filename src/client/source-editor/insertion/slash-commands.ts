@@ -14,7 +14,7 @@ import type {
   SourceEditorOptions,
 } from '../../../types/source-editor.js';
 import { blockInsertion } from '../blocks/block-insertion.js';
-import { insertAnswer, type Insertion } from './late-insertion.js';
+import { insertAnswer, type Insertion } from '../late-insertion.js';
 import { isProse } from '../text-structure.js';
 import {
   SOURCE_EDITOR_SLASH_MESSAGES,

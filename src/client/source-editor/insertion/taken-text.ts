@@ -13,7 +13,7 @@ import { wholeLines } from '../markers/whole-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { whatStandsAt } from '../text-structure.js';
 import { textByItself } from './copied-text.js';
-import { documentLoadedEffect } from './late-insertion.js';
+import { documentLoadedEffect } from '../late-insertion.js';
 
 /** What was cut last, and how the text becomes again what it was with it. */
 interface TakenText {

@@ -17,7 +17,7 @@ export function itemAround({ parent: list }: SyntaxNode): SyntaxNode | null {
   return list?.parent && isItem(list.parent) ? list.parent : null;
 }
 
-/** The first nested item of the list that an item belongs to; others are nested as it is. */
+/** The first nested item of a list. It shows how deep its writer nests: by two blanks, four or a tab. */
 export function nestedExample(item: SyntaxNode): SyntaxNode | null {
   let outer = item;
   for (let next = itemAround(outer); next; next = itemAround(outer)) outer = next;

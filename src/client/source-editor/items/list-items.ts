@@ -2,7 +2,14 @@ import { countColumn, type EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { TextReplacement } from '../text-changes.js';
-import { isItem, isQuote, type Marker, whatStandsAt, withParents } from '../text-structure.js';
+import {
+  isItem,
+  isQuote,
+  type Marker,
+  type Place,
+  whatStandsAt,
+  withParents,
+} from '../text-structure.js';
 
 const TAB_WIDTH = 4;
 
@@ -132,6 +139,20 @@ export function belongingsAt(
   const now = belongingsColumn(state, item);
   if (now === null) return [];
   return shiftedItem(state, item, columnFor(now) - now, { isFirstLineKept: true });
+}
+
+/** Where something that belongs to an item stands when its words come to the end of another line. */
+export function columnBehind(
+  state: EditorState,
+  { containers }: Place,
+  item: SyntaxNode,
+  column: number,
+): number {
+  const around = containers.findLast(isItem);
+  const { from } = markOf(item);
+  if (!around) return columnOf(state, from);
+  const nesting = columnOf(state, markOf(around).from) - columnOf(state, from);
+  return Math.max(textColumnOf(state, around), column + nesting);
 }
 
 /** Whether something in a list stands deeper than below a text: it goes by a step of its own. */

@@ -5,7 +5,7 @@ import { renderMarkdown } from '../../../content/markdown/renderer.js';
 import { continueMarkup } from '../markdown-syntax.js';
 import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from '../markers/marker-keys.js';
 import { moveItem } from './move-item.js';
-import { pastesFit } from '../blocks/pasted-lines.js';
+import { pastesFit } from '../insertion/pasted-lines.js';
 import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
 import { stateOf } from '../testing/written-text.js';

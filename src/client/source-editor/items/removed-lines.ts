@@ -4,10 +4,10 @@ import type { TextRange } from '../../../types/source-lines.js';
 import { type EditStep, inSteps } from '../edit-steps.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { counted } from './item-steps.js';
-import { columnBehind } from '../markers/joined-lines.js';
 import { changesWords } from '../key-owner.js';
 import { isBlankLine, linesOf, textLineBeside } from '../line-moves.js';
 import {
+  columnBehind,
   columnOf,
   countedAnew,
   itemsFrom,
@@ -21,6 +21,7 @@ import {
   shiftedItem,
 } from './list-items.js';
 import { isItem, type Place, whatStandsAt } from '../text-structure.js';
+import { quoteMarksOf } from '../margins.js';
 
 /** Whether a place is in the further lines of what an item says itself. */
 function isWrapped(state: EditorState, item: SyntaxNode, { line }: Place): boolean {
@@ -43,7 +44,7 @@ function keptApart(lines: readonly number[]): EditStep {
     changes: lines.flatMap((number) => {
       if (number > state.doc.lines || isBlankLine(state, number)) return [];
       const place = whatStandsAt(state, state.doc.line(number).from);
-      const margin = /^(?:[ \t]*>)*/.exec(place.line.text)?.[0] ?? '';
+      const margin = quoteMarksOf(place.line.text);
       return isSafeBelowText(state, place)
         ? []
         : [{ from: place.line.from, insert: `${margin}\n` }];
@@ -61,8 +62,8 @@ function itemsBehind(item: SyntaxNode): readonly SyntaxNode[] {
 }
 
 /**
- * Counts on with the items that have come between one that goes and the next one of its list, but for lists
- * of their own.
+ * Counts items that take the place of the one around them: in "1. a, 2. b (1. c), 3. d" without b, c is 2.
+ * Lists of their own keep their numbers.
  */
 function countedBetween(gone: SyntaxNode, number: number, end: number): EditStep {
   const next = neighbourOf(gone, 'nextSibling');
@@ -96,8 +97,8 @@ function withMarkerOf(state: EditorState, item: SyntaxNode, { line, wordsFrom }:
 }
 
 /**
- * Moves what is left of items, from the outside in, to where the first of them stands, or behind the words
- * that those of the last one are joined to.
+ * Moves what belonged to items that go to where the first of them stood: "- a (- b)" without a is "- b".
+ * Where words of the last one are joined to others, it comes to belong to these.
  */
 function outdented(items: readonly SyntaxNode[], gone: TextRange, isWhole: boolean): EditStep {
   return (now, done) => {

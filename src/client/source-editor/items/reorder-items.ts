@@ -1,7 +1,7 @@
 import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { areOfKind, blockBeside, outerItemOn } from '../blocks/block-lines.js';
+import { areOfKind, blockBeside, outerItemOn } from './block-lines.js';
 import type { EditStep } from '../edit-steps.js';
 import { counted, itemAround, markerLike, onItems, placed } from './item-steps.js';
 import { exchanged, type Gap, linesOf, passing, type Side, textLineBeside } from '../line-moves.js';

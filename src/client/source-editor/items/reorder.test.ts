@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { copyItems } from './copy-items.js';
+import { copyItems } from '../insertion/copy-items.js';
 import { reorder } from './reorder.js';
 import { written } from '../testing/written-text.js';
 

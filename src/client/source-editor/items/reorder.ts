@@ -1,7 +1,7 @@
 import type { EditorState, StateCommand } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { areOfKind, blockBeside, blockOn, outerItemOn } from '../blocks/block-lines.js';
+import { areOfKind, blockBeside, blockOn, outerItemOn } from './block-lines.js';
 import { type EditStep, inSteps } from '../edit-steps.js';
 import { heldItems, heldLines, placeOn } from './held-lines.js';
 import { exchanged, linesOf, passing, type Side, textLineBeside } from '../line-moves.js';

@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
 import { minimalDocumentChange } from '../text-changes.js';
-import { documentLoadedEffect } from '../insertion/late-insertion.js';
+import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
 import { changesToNewerText } from './newer-text.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';

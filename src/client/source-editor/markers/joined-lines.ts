@@ -3,31 +3,18 @@ import type { SyntaxNode } from '@lezer/common';
 import type { TextReplacement } from '../text-changes.js';
 import {
   belongingsAt,
-  columnOf,
+  columnBehind,
   countedAnew,
   lastListOf,
-  markOf,
   neighbourOf,
   numberOf,
-  textColumnOf,
 } from '../items/list-items.js';
 import { isGap, isHeading, isItem, isQuote, type Place, whatStandsAt } from '../text-structure.js';
 
-/** Where something that belongs to an item stands when its words come to the end of another line. */
-export function columnBehind(
-  state: EditorState,
-  { containers }: Place,
-  item: SyntaxNode,
-  column: number,
-): number {
-  const around = containers.findLast(isItem);
-  const { from } = markOf(item);
-  if (!around) return columnOf(state, from);
-  const nesting = columnOf(state, markOf(around).from) - columnOf(state, from);
-  return Math.max(textColumnOf(state, around), column + nesting);
-}
-
-/** Counts the items below one whose words go up: its own ones come to stand before them when it was nested. */
+/**
+ * Counts the items below one whose words go up. In "1. a (1. b (1. c), 2. d)" b is joined to a: c comes to
+ * stand before d, which goes on counting from there.
+ */
 function countedBehind(
   state: EditorState,
   { containers }: Place,

@@ -1,6 +1,5 @@
 import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
-import { marginAt } from '../blocks/block-insertion.js';
 import {
   belongingsAt,
   columnOf,
@@ -25,6 +24,7 @@ import {
   withBlanks,
   wordsEndAt,
 } from '../text-structure.js';
+import { marginAt } from '../margins.js';
 
 interface MarkedPlace extends Place {
   /** The innermost one of the line. */

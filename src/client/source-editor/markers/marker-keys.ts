@@ -1,6 +1,5 @@
 import { type EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { type Command, keymap } from '@codemirror/view';
-import { marginAt } from '../blocks/block-insertion.js';
 import { joinedAbove, joinedLines } from './joined-lines.js';
 import { areKeysForText } from '../key-owner.js';
 import { codeBefore, codeBelow } from './code-lines.js';
@@ -9,6 +8,7 @@ import { afterParsing } from '../markdown-syntax.js';
 import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from '../items/move-item.js';
 import { isHeading, whatStandsAt, withBlanks } from '../text-structure.js';
+import { marginAt } from '../margins.js';
 
 const moveOut = moveItem('outdent');
 

@@ -17,7 +17,7 @@ import {
   compareStretch,
   findCommonLines,
   NO_COMMON_LINES,
-} from '../loading/changed-stretch.js';
+} from './changed-stretch.js';
 
 const SOURCE_EDITOR_CHANGE_MESSAGES = messageCatalog({
   deletedText: ['Deleted text: {text}', '已删除文本：{text}'],

@@ -4,7 +4,7 @@ import {
   mdxLiteComponentBlockAtLines,
 } from '../../../content/mdx-lite/syntax.js';
 import { markdownTableBlockAtLines } from '../../../content/tables/pipe-table.js';
-import { imageLineAttributes } from '../insertion/image-lines.js';
+import { imageLineAttributes } from './image-lines.js';
 import { fenceOf, liveMdxComponentForLine } from '../lines/live-lines.js';
 
 interface SectionLines {

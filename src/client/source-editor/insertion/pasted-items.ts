@@ -4,7 +4,7 @@ import { publishedLines } from '../../../content/markdown/published-lines.js';
 import { insertedBlock } from '../blocks/block-insertion.js';
 import { inSteps } from '../edit-steps.js';
 import type { TextReplacement } from '../text-changes.js';
-import { counted, markerLike, placed } from './item-steps.js';
+import { counted, markerLike, placed } from '../items/item-steps.js';
 import {
   isLoose,
   itemsFrom,
@@ -13,7 +13,7 @@ import {
   neighbourOf,
   numberAfter,
   numberOf,
-} from './list-items.js';
+} from '../items/list-items.js';
 import { markdownSyntax } from '../markdown-syntax.js';
 import { isItem, whatStandsAt } from '../text-structure.js';
 

@@ -1,8 +1,8 @@
 import type { StateCommand } from '@codemirror/state';
-import { heldItems } from './held-lines.js';
-import { markOf } from './list-items.js';
+import { heldItems } from '../items/held-lines.js';
+import { markOf } from '../items/list-items.js';
 import { pastedItems } from './pasted-items.js';
-import { textAtMargin } from '../insertion/copied-text.js';
+import { textAtMargin } from './copied-text.js';
 import { whatStandsAt } from '../text-structure.js';
 
 /** Puts a copy of the selected items below them; the cursor stays, or goes on in the copy. */

@@ -1,6 +1,6 @@
 import { Annotation, EditorSelection, Facet, StateEffect } from '@codemirror/state';
 import { type EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view';
-import type { TextRange } from '../../../types/source-lines.js';
+import type { TextRange } from '../../types/source-lines.js';
 
 /** Whether a document is being edited. */
 export const isDocumentEdited = Facet.define<() => boolean, () => boolean>({

@@ -1,9 +1,9 @@
 import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { placeOn } from '../items/held-lines.js';
+import { placeOn } from './held-lines.js';
 import { linesOf } from '../line-moves.js';
-import { markOf } from '../items/list-items.js';
+import { markOf } from './list-items.js';
 import { previewBlockAt } from '../previews/live-previews.js';
 import { isItem, isQuote } from '../text-structure.js';
 

@@ -12,6 +12,16 @@ import { showCopyToast } from '../core/toast.js';
 import { updateDocumentFavoriteToggle } from '../document/document-actions.js';
 import { renderTree } from '../sidebar/tree.js';
 
+interface SeenFavorites {
+  readonly branch: string;
+  readonly favorites: readonly SidebarFavorite[];
+  /** Those of them that the last tree did not hold. */
+  readonly missing: readonly SidebarFavorite[];
+}
+
+/** Those that a tree of this branch held, since the page was opened. */
+let seenFavorites: SeenFavorites = { branch: '', favorites: [], missing: [] };
+
 export async function loadSidebarFavorites(): Promise<void> {
   await readSidebarFavorites();
   updateDocumentFavoriteToggle();
@@ -80,7 +90,7 @@ export async function pruneMissingSidebarFavorites(
   tree: readonly FileTreeNode[],
   branch: string,
 ): Promise<boolean> {
-  const { sidebarFavorites: favorites, seenFavorites } = state;
+  const { sidebarFavorites: favorites } = state;
   // Without a branch every commit looks like the one before.
   if (branch === '') return false;
   const absent = missingSidebarFavoritesFromTree(tree, favorites);
@@ -88,7 +98,7 @@ export async function pruneMissingSidebarFavorites(
   const missing = absent.filter((favorite) => holds(seen, favorite));
   const present = favorites.filter((favorite) => !absent.includes(favorite));
   const entries = missing.filter((favorite) => holds(seenFavorites.missing, favorite));
-  state.seenFavorites = { branch, favorites: [...present, ...missing], missing };
+  seenFavorites = { branch, favorites: [...present, ...missing], missing };
   if (entries.length === 0 || !(await changeQuietly({ action: 'remove-many', entries }))) {
     return false;
   }

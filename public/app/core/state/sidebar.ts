@@ -13,13 +13,6 @@ export interface SidebarState {
   sidebarFavorites: readonly SidebarFavorite[];
   /** Whether the desktop app keeps them; else the page does. */
   sidebarFavoritesAvailable: boolean;
-  /** Those that a tree of this branch held, since the page was opened. */
-  seenFavorites: {
-    readonly branch: string;
-    readonly favorites: readonly SidebarFavorite[];
-    /** Those of them that the last tree did not hold. */
-    readonly missing: readonly SidebarFavorite[];
-  };
   /** Which folders the user opened and closed, by worktree and view. */
   treeDirectoryStates: TreeDirectoryStates;
   /** Those of the current worktree and view. */
@@ -60,7 +53,6 @@ export function sidebarState({ session, desktopPreferences }: StartValues): Side
     sidebarTab: 'all',
     sidebarFavorites: [],
     sidebarFavoritesAvailable: false,
-    seenFavorites: { branch: '', favorites: [], missing: [] },
     treeDirectoryStates: readTreeDirectoryStates({ preferences: desktopPreferences }),
     expandedTreeDirectories: new Set(),
     collapsedTreeDirectories: new Set(),

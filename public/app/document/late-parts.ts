@@ -20,8 +20,22 @@ interface DrawnDocument {
 /** By path; the one that was shown last comes last. */
 const drawnDocuments = new Map<string, DrawnDocument>();
 
+/** Pictures that the browser has not told about yet: the note of one that failed takes room, too. */
+const awaitedPictures = new WeakSet<EventTarget>();
+
+function hearOfPicture({ target }: Event): void {
+  if (target) awaitedPictures.delete(target);
+}
+
+function loadPicture(picture: Element, address: string): void {
+  picture.setAttribute('src', address);
+  awaitedPictures.add(picture);
+  picture.addEventListener('load', hearOfPicture);
+  picture.addEventListener('error', hearOfPicture);
+}
+
 export function isWaiting(element: HTMLElement): boolean {
-  if (element instanceof HTMLImageElement) return !element.complete;
+  if (element instanceof HTMLImageElement) return !element.complete || awaitedPictures.has(element);
   return element.dataset['mermaidState'] === 'loading' || element.ariaBusy === 'true';
 }
 
@@ -32,22 +46,20 @@ function isDrawn(element: HTMLElement): boolean {
   return element.querySelector('.mdx-component, [data-mermaid-canvas] svg') !== null;
 }
 
-function stampPicture(element: HTMLElement): void {
-  const source = element.getAttribute('src') ?? '';
-  const address = freshPictureAddress(source);
-  if (address !== source) element.setAttribute('src', address);
-}
-
 /** Shows pictures as they are on disk now, where the document around them has not changed. */
 export function refreshPictures(root: ParentNode): void {
-  for (const picture of root.querySelectorAll('img')) stampPicture(picture);
+  for (const picture of root.querySelectorAll('img')) {
+    const source = picture.getAttribute('src') ?? '';
+    const address = freshPictureAddress(source);
+    if (address !== source) loadPicture(picture, address);
+  }
 }
 
 /** The files of pictures may have come since. Their notes stay until then. */
 export function retryFailedPictures(root: ParentNode): void {
   for (const picture of root.querySelectorAll('img')) {
     const source = picture.getAttribute('src');
-    if (source && !isWaiting(picture) && !isDrawn(picture)) picture.setAttribute('src', source);
+    if (source && !isWaiting(picture) && !isDrawn(picture)) loadPicture(picture, source);
   }
 }
 
@@ -93,7 +105,7 @@ export function readDocument(
     if (!part) return newPart;
     const picture = element.getAttribute('src');
     if (picture && picture !== part.element.getAttribute('src')) {
-      part.element.setAttribute('src', picture);
+      loadPicture(part.element, picture);
     }
     if (before?.dependencyHash !== dependencyHash) delete part.element.dataset['datasetHydrated'];
     element.replaceWith(part.element);
@@ -125,7 +137,8 @@ export function readDocument(
       blocks.append(...wholeBlocks());
       const newParts = latePartsIn(blocks).map((element): LatePart => {
         const written = element.outerHTML;
-        stampPicture(element);
+        const picture = element.getAttribute('src');
+        if (picture) loadPicture(element, freshPictureAddress(picture));
         return { element, written };
       });
       const fragment = document.adoptNode(blocks);

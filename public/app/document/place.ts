@@ -44,12 +44,10 @@ function holdPlace(place: Place): void {
     if (state.heldPlace !== place) return;
     const shift = Math.round(distanceFromTop(element) - distance);
     if (isInPage(element)) documentContent.scrollTop += shift;
-    // A picture that fails gets its note a moment after it stopped loading.
-    const hasWaited = waiting.length > 0;
     waiting = waiting.filter(isWaiting);
     const isShort =
       distanceFromTop(element) > distance + 1 && documentContent.querySelector('.is-unfinished');
-    if (isInPage(element) && (hasWaited || isShort)) requestAnimationFrame(hold);
+    if (isInPage(element) && (waiting.length > 0 || isShort)) requestAnimationFrame(hold);
     else stopHolding();
   };
   hold();

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { renderMarkdown } from '../../../src/content/markdown/renderer.js';
+import { enhanceImageLoadStates } from '../../image-preview.js';
 import type * as GradualLayout from './gradual-layout.js';
 import type * as LateParts from './late-parts.js';
 import type * as RedrawChanges from './redraw-changes.js';
@@ -41,6 +42,20 @@ test('blocks between changed ones stay, with other line numbers', () => {
   changes.redrawChanges(before, after, ignore);
   expect(pane().querySelector('li')).toBe(item);
   expect(item?.dataset['sourceListLine']).toBe('5');
+});
+
+test('a picture that fails is waited for until its note is there', async () => {
+  const hold = (event: Event) => event.stopImmediatePropagation();
+  window.addEventListener('error', hold, { capture: true });
+  const markup = { path: 'b.md', html: '<p><img src="data:,gone"></p>', dependencyHash: '' };
+  layout.showGradually(lateParts.readDocument(markup), (root) => enhanceImageLoadStates(root));
+  const picture = pane().querySelector('img');
+  if (!picture) throw new Error('There is no picture.');
+  await expect.poll(() => picture.complete).toBe(true);
+  expect(lateParts.isWaiting(picture)).toBe(true);
+  window.removeEventListener('error', hold, { capture: true });
+  picture.dispatchEvent(new Event('error'));
+  expect([lateParts.isWaiting(picture), picture.ariaInvalid]).toEqual([false, 'true']);
 });
 
 const PIECES = [

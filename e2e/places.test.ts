@@ -291,7 +291,7 @@ test('the keyboard goes on from where the reader is', async () => {
   await page.keyboard.press('Tab');
   // The line has another number then.
   await write('README.md', `New.\n\n${readme}`);
-  await page.waitForSelector('#document-content:focus');
+  await page.waitForSelector('#document-content:focus >> text="New."');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   for (const action of ['Copy content', 'Add to context', 'Next']) {
@@ -324,8 +324,13 @@ test('the keyboard goes on from where the reader is', async () => {
   await page.click('#document-content h1');
   await page.keyboard.press('Tab');
   await hasFocus('1');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Tab');
+  // Both keys may come before the next frame.
+  await page.evaluate(() => {
+    const focused = () => document.querySelector<HTMLElement>(':focus');
+    focused()?.click();
+    focused()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }));
+  });
+  await hasFocus('Copy content');
   await page.keyboard.press('Tab');
   await hasFocus('Add to context');
   await page.keyboard.press('Tab');

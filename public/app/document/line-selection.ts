@@ -93,7 +93,7 @@ function placeOfSelection() {
 }
 
 /** Beside the last selected line, and never out of the pane. */
-function positionSelectionPopover(): void {
+export function positionSelectionPopover(): void {
   const line = state.selectedLines.size > 0 ? placeOfSelection() : null;
   if (!line) {
     hideSelectionPopover();

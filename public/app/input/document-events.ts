@@ -12,6 +12,7 @@ import { focusActiveDocumentSurface } from '../document/focus.js';
 import { elementOfFragment } from '../document/fragment.js';
 import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
+import { positionSelectionPopover } from '../document/line-selection.js';
 import { stopAtNumberBehind } from '../document/number-stop.js';
 import { isInSight, jumpTo, releasePlace } from '../document/place.js';
 import { firstElementInSight } from '../document/source-places.js';
@@ -66,6 +67,8 @@ export function handleTab(event: KeyboardEvent): void {
   const { key, shiftKey, target } = event;
   if (key !== 'Tab' || event.defaultPrevented || isWriting(target)) return;
   finishDocument();
+  // Who is quick selects a line and goes on before the next frame.
+  positionSelectionPopover();
   const { documentContent, selectionPopover } = elements;
   const { copySelectionPopover: firstAction, addSelectionAgentContext: lastAction } = elements;
   const { tabStart } = state;

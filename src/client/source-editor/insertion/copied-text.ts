@@ -41,17 +41,57 @@ function markerOf({ line, markers, wordsFrom }: Place, { from, to }: TextRange, 
   return (isSeveral && markers.find(isWhole)) || inner;
 }
 
+/** The fences of the code that a place stands in. */
+function fencesAround(state: EditorState, position: number) {
+  const code = whatStandsAt(state, position).around.find(({ name }) => name === 'FencedCode');
+  const [opening, closing] = code?.getChildren('CodeMark') ?? [];
+  return { opening, closing };
+}
+
+/** A stretch that begins in code: what stands below goes along with both fences or with none. */
+function textFromCode(state: EditorState, { from, to }: TextRange): string {
+  const { opening, closing } = fencesAround(state, from);
+  const line = state.doc.lineAt(from);
+  const isWithin = to <= line.to || !closing || to < closing.to;
+  if (!opening || (from > opening.from && isWithin)) return state.sliceDoc(from, to);
+  if (closing && from >= closing.from) return textWithMarks(state, { from: line.to + 1, to });
+  const [fence = '', ...lines] = textAtMargin(state, { from: opening.from, to }).split('\n');
+  const skipped = line.number - state.doc.lineAt(opening.from).number;
+  if (skipped === 0) return [fence, ...lines].join('\n');
+  const [first = '', ...others] = lines.slice(skipped - 1);
+  return [fence, first.slice(Math.max(0, first.length - (line.to - from))), ...others].join('\n');
+}
+
+/** What closes the code that a copied text ends in. */
+function missingFence(state: EditorState, { from, to }: TextRange, text: string): string {
+  const { opening, closing } = fencesAround(state, to);
+  const isClosed = closing !== undefined && to >= closing.to;
+  if (!opening || from > opening.from || to < opening.to || isClosed) return '';
+  const linesBelow = state.doc.lineAt(to).number - state.doc.lineAt(opening.from).number;
+  const fence = state.sliceDoc(opening.from, opening.to);
+  const lines = text.split('\n');
+  const [margin = ''] = lines[lines.length - 1 - linesBelow]?.split(fence, 1) ?? [];
+  const line = margin.replace(/[^\s>]/g, ' ') + fence;
+  return text.endsWith('\n') ? `${line}\n` : `\n${line}`;
+}
+
 /**
  * A stretch as a text by itself: its lines have lost the margin that they stood in, whole blocks have their
  * marks, and so have the words that it parts.
  */
 export function textByItself(state: EditorState, stretch: TextRange): string {
   const { from, to: end } = meantStretch(state, stretch);
-  const [place, last] = [whatStandsAt(state, from), whatStandsAt(state, end)];
+  const last = whatStandsAt(state, end);
   // A marker below goes with its own words.
   const to = from < last.line.from && end <= last.wordsFrom ? last.line.from : end;
+  const text = textWithMarks(state, { from, to });
+  return text + missingFence(state, { from, to }, text);
+}
+
+function textWithMarks(state: EditorState, { from, to }: TextRange): string {
+  const place = whatStandsAt(state, from);
+  if (place.isLiteral) return textFromCode(state, { from, to });
   const text = state.sliceDoc(from, to);
-  if (place.isLiteral) return text;
   const { opening, closing } = missingMarks(state, { from, to });
   const marker = markerOf(place, { from, to }, text);
   if (marker) return textAtMargin(state, { from: marker.from, to }) + closing;

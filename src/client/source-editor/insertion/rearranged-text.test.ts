@@ -130,6 +130,10 @@ function wordsOf(text: string): readonly string[] {
   return words.filter((each) => each !== '').toSorted();
 }
 
+/** Whether what is written below a text would be code. */
+const isLeftOpen = (text: string): boolean =>
+  publishedLines(`${text}\n\nbelow`).blocks.at(-1)?.includes('fence') === true;
+
 /** The lines of the innermost item, or else of the block, that a place belongs to. */
 function blockAt(state: EditorState, place: number): TextRange | null {
   const { containers, around } = whatStandsAt(state, place);
@@ -181,7 +185,11 @@ test('what is taken comes back as it was, and whole blocks are elsewhere what th
     const from = Math.floor(random() * doc.length);
     const to = Math.min(doc.length, from + Math.ceil(random() ** 2 * 250));
     for (const selected of [select(state, from, to), select(state, from)]) {
-      if (copied(selected).text.trim() === '') continue;
+      const { text } = copied(selected);
+      if (text.trim() === '') continue;
+      if (text.includes('\n') && isLeftOpen(text)) {
+        faults.push(`seed ${seed}, ${from} to ${to}, copied with one fence`);
+      }
       const results = broughtBack(selected, random());
       for (const [way, { doc: result }] of Object.entries(results)) {
         if (way !== 'over itself' || !selected.selection.main.empty) {

@@ -75,13 +75,16 @@ test('what is pasted becomes a picture or a link', async () => {
     await page.keyboard.press('Enter');
   }
 
+  await page.keyboard.type('right');
+  await page.keyboard.press('Enter');
   await page.keyboard.type('here');
+  await page.keyboard.press('Shift+ArrowUp');
   await page.keyboard.press('Shift+Home');
   await paste(page, { text: 'https://example.org/a' });
   await page.waitForSelector('#app-dialog:not([hidden])');
-  await expect.poll(() => page.inputValue('[data-dialog-field="title"]')).toBe('here');
+  await expect.poll(() => page.inputValue('[data-dialog-field="title"]')).toBe('right here');
   await page.keyboard.press('Enter');
-  await expect.poll(lastLine).toBe('[here](https://example.org/a)');
+  await expect.poll(lastLine).toBe('[right here](https://example.org/a)');
 
   await paste(page, { image: await picture(page, 1200, 300) });
   const image = page.locator('#document-content [data-tessen-image]');

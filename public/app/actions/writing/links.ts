@@ -101,7 +101,8 @@ async function externalLinkTitle(url: string): Promise<string> {
  */
 export async function askForExternalLink(url: string, selectedText = ''): Promise<string> {
   const address = url.trim();
-  const titleValue = selectedText.trim();
+  // A field has one line, and would join the words around a line break.
+  const titleValue = selectedText.trim().replace(/\s*\n[\s>]*/g, ' ');
   const laterTitle =
     titleValue === '' && isWebAddress(address)
       ? showToastWhile(t('link.readingTitle'), externalLinkTitle(address))

@@ -4,7 +4,6 @@ import type * as Dialog from './dialog.js';
 
 let dialog: typeof Dialog;
 const byId = (id: string) => document.querySelector<HTMLElement>(`#${id}`);
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 beforeAll(async () => {
   // The page's modules look their elements up when they load.
@@ -30,7 +29,6 @@ test('a form answers its values on Enter, and gives the focus back', async () =>
       { id: '  ', label: 'dropped' },
     ],
   });
-  await nextFrame();
   expect(document.activeElement).toHaveProperty('value', 'Plan');
   await userEvent.keyboard('Notes{Enter}');
   expect(await answer).toEqual({
@@ -50,7 +48,6 @@ test.each([
     find = resolve;
   });
   const answer = dialog.showAppDialog({ fields: [{ id: 'title', laterValue }] });
-  await nextFrame();
   await userEvent.keyboard(keys);
   find('Found');
   await laterValue;
@@ -64,7 +61,6 @@ test('a form stays open with the reason until its values are taken', async () =>
     fields: [{ id: 'title', value: 'It' }, { id: 'link' }],
     refusalOf: async ({ link }) => (link === 'a.md' ? '' : `No "${link}".`),
   });
-  await nextFrame();
   await userEvent.keyboard('{Tab}b.md{Enter}');
   await expect.poll(() => byId('app-dialog-message')?.textContent).toBe('Where?\nNo "b.md".');
   await userEvent.keyboard('{Control>}a{/Control}a.md{Enter}');
@@ -77,7 +73,6 @@ test('a second dialog cancels the first; Escape and the backdrop cancel too', as
   const first = dialog.showAppDialog({ inputLabel: 'Name', inputValue: 'typed' });
   const second = dialog.showAppDialog({ showCancel: false });
   expect(await first).toEqual(cancelled);
-  await nextFrame();
   expect(document.activeElement?.id).toBe('app-dialog-confirm');
   expect([byId('workspace-sidebar')?.inert, byId('sidebar-resizer')?.inert]).toEqual([true, true]);
   await userEvent.keyboard('{Escape}');

@@ -128,13 +128,9 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   const previousFocus = document.activeElement;
   elements.appDialog.hidden = false;
   updatePageInert();
-  // Keys that come before the dialog has the focus must not go into the document.
-  if (previousFocus instanceof HTMLElement) previousFocus.blur();
-  requestAnimationFrame(() => {
-    if (!state.activeDialog) return;
-    if (isExpected) focusFirst(options);
-    else elements.appDialogCard.focus({ preventScroll: true });
-  });
+  // At once: the next key is meant for the dialog.
+  if (isExpected) focusFirst(options);
+  else elements.appDialogCard.focus({ preventScroll: true });
   return new Promise((resolve) => {
     state.activeDialog = {
       previousFocus,

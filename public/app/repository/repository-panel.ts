@@ -122,10 +122,8 @@ export function openPanel(items: readonly RepositoryPanelItem[]): void {
   toggle.setAttribute('aria-expanded', 'true');
   updatePageInert();
   renderRepositoryPanel();
-  requestAnimationFrame(() => {
-    search.focus({ preventScroll: true });
-    search.select();
-  });
+  search.focus({ preventScroll: true });
+  search.select();
 }
 
 interface ClosingOptions {

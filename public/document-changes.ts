@@ -62,7 +62,7 @@ export function emptyDocumentChangeModel(): DocumentChangeModel {
 type Sequence = readonly string[];
 
 /** A stretch of one sequence and what stands for it in the other; one of both may be empty. */
-interface Hunk {
+export interface Hunk {
   beforeStart: number;
   beforeEnd: number;
   afterStart: number;

@@ -57,8 +57,8 @@ test.each([
   ['a b c d e', 'a b c d e', 'x b c d y', 'x b c d y', true],
   ['a b c d e', 'a c d e', 'a b c new d E', 'a c new d E', true],
   ['a b c', 'A b c', 'X b c', 'A b c', false],
-  ['a b c', 'A b c', 'a B c', 'A b c', false],
-  ['a b', 'a b own', 'a b theirs', 'a b own', false],
+  ['a b c', 'A b c', 'a B c', 'A B c', true],
+  ['a b', 'a b own', 'a b theirs', 'a b own theirs', true],
   ['a b c d e', 'a new b C d e', 'x a b X d E', 'x a new b C d E', false],
 ])('of %j, %j and %j make %j', (earlier, own, others, merged, isWhole) => {
   const [first = '', second = '', third = '', text] = [earlier, own, others, merged].map((words) =>

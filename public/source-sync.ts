@@ -1,7 +1,9 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { hunksBetween, stretchBetween, withLineFeeds } from './document-changes.js';
+import { stretchBetween, withLineFeeds } from './document-changes.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
+
+export { joinTexts } from './joined-texts.js';
 
 /** How the editor's text stands to the file; "external" means that the file changed on disk. */
 type SourceSyncState = 'idle' | 'syncing' | 'external' | 'error';
@@ -39,40 +41,6 @@ export function withLineBreaksOf(file: string, text: string): string {
     ...after.slice(beforeStart, afterEnd).map((line) => line.replace('\n', usual)),
     ...before.slice(beforeEnd),
   ].join('');
-}
-
-interface JoinedTexts {
-  readonly text: string;
-  /** Whether it has everything that the two changed. */
-  readonly isWhole: boolean;
-}
-
-/**
- * What two people made of one text, as a single text again. Where both changed the same lines, or lines
- * with none between them, the own ones stay: Git joins no more than that either.
- */
-export function joinTexts(earlier: string, own: string, others: string): JoinedTexts {
-  const [before = [], lines = [], otherLines = []] = [earlier, own, others].map((text) =>
-    withLineFeeds(text).split('\n'),
-  );
-  const ownHunks = hunksBetween(before, lines);
-  let isWhole = true;
-  // From the last to the first, so that the places of the others hold.
-  for (const hunk of hunksBetween(before, otherLines).reverse()) {
-    const { beforeStart, beforeEnd } = hunk;
-    const isApart = ownHunks.every(
-      (change) => change.beforeEnd < beforeStart || beforeEnd < change.beforeStart,
-    );
-    if (!isApart) {
-      isWhole = false;
-      continue;
-    }
-    const previous = ownHunks.findLast((change) => change.beforeEnd < beforeStart);
-    const moved = previous ? previous.afterEnd - previous.beforeEnd : 0;
-    const inserted = otherLines.slice(hunk.afterStart, hunk.afterEnd);
-    lines.splice(beforeStart + moved, beforeEnd - beforeStart, ...inserted);
-  }
-  return { text: lines.join('\n'), isWhole };
 }
 
 /** The line of the preview that stands for a source line. */

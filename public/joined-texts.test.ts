@@ -1,0 +1,157 @@
+import { expect, test } from 'vitest';
+import { createRandom, type Random } from '../src/server/git/testing/random.js';
+import { joinTexts } from './joined-texts.js';
+
+/** By hand: `SEED=7 CASES=5000 npx vitest run joined-texts`. */
+const FIRST_SEED = Number(process.env['SEED'] ?? 1);
+const CASES = Number(process.env['CASES'] ?? 300);
+
+/** What somebody did to one line: its text now, if it is still there, and a new one below. */
+interface LineEdit {
+  readonly line: string | null;
+  readonly below: string | null;
+}
+
+function editsOf(name: string, lines: readonly string[], random: Random) {
+  const edits: LineEdit[] = [];
+  for (const [index, line] of lines.entries()) {
+    const kind = random.below(12);
+    const word = `${name}${index}`;
+    // Who writes below a line and deletes the next one has replaced that.
+    if (kind === 0 && !edits.at(-1)?.below) edits.push({ line: null, below: null });
+    else if (kind === 1 && line) edits.push({ line: `${line} ${word}`, below: null });
+    else if (kind === 2 && line)
+      edits.push({ line: line.replace(/ .*? /, ` ${word} `), below: null });
+    else if (kind === 3) {
+      edits.push({ line, below: random.chance(0.3) ? `both${index} wrote this` : `new ${word}` });
+    } else edits.push({ line, below: null });
+  }
+  return edits;
+}
+
+const written = (edits: readonly LineEdit[]) =>
+  edits
+    .flatMap(({ line, below }) => [line, below])
+    .filter((line) => line !== null)
+    .map((line) => `${line}\n`)
+    .join('');
+
+const withoutEmptyLines = (text: string) => text.replace(/\n+/g, '\n');
+
+const CONFLICT = '<<<<<<< HEAD\nb\n=======\nB\n>>>>>>> topic\n';
+
+test.each([
+  [
+    'a merge stops in the line',
+    'a\nb\nc\n',
+    'a\nb mine\nc\n',
+    `a\n${CONFLICT}c\n`,
+    'a\n<<<<<<< HEAD\nb mine\n=======\nB\n>>>>>>> topic\nc\n',
+    true,
+  ],
+  [
+    'and beside it',
+    'a\nb\nc\n',
+    'a\nmine\nb\nc\n',
+    `a\n${CONFLICT}c\n`,
+    `a\nmine\n${CONFLICT}c\n`,
+    true,
+  ],
+  [
+    'in other words there',
+    'a\nx\nc\n',
+    'a\nmine\nc\n',
+    `a\n${CONFLICT}c\n`,
+    'a\n<<<<<<< HEAD\nmine\n=======\nB\n>>>>>>> topic\nc\n',
+    false,
+  ],
+  ['a merge is settled', `a\n${CONFLICT}c\n`, 'a\nB\nc\n', `a\n${CONFLICT}C\n`, 'a\nB\nC\n', true],
+  [
+    'others settle it where somebody writes',
+    `a\n${CONFLICT}c\n`,
+    `a\n${CONFLICT}c\n`.replace('b', 'b mine'),
+    'a\nB\nc\n',
+    `a\n${CONFLICT}c\n`.replace('b', 'b mine'),
+    false,
+  ],
+  ['blanks go', 'one \n\n\ntwo', 'one more\n\n\ntwo', 'one\n\ntwo', 'one more\n\ntwo', true],
+  [
+    'a paragraph is wrapped anew',
+    'one two\nthree four\n',
+    'one two\nthree and four\n',
+    'one\ntwo three\nfour\n',
+    'one two\nthree and four\n',
+    true,
+  ],
+  [
+    'an item is wrapped',
+    '- one two three',
+    '- one two three four',
+    '- one two\n  three',
+    '- one two three four',
+    true,
+  ],
+  [
+    'an indent comes',
+    '- one\n- two',
+    '- one\n- two more',
+    '- one\n  - two',
+    '- one\n- two more',
+    false,
+  ],
+  ['an empty line comes', 'one\ntwo', 'one\ntwo more', 'one\n\ntwo.', 'one\n\ntwo more', false],
+  ['both append a paragraph', 'a\n', 'a\n\nmine\n', 'a\n\ntheirs\n', 'a\n\nmine\n\ntheirs\n', true],
+  ['both append an item', '- a\n', '- a\n- mine', '- a\n- theirs\n', '- a\n- mine\n- theirs', true],
+  ['both write the same', 'a\n', 'a\nx\nmine\n', 'a\nx\ntheirs\n', 'a\nx\nmine\ntheirs\n', true],
+  [
+    'both append code',
+    'a\n',
+    'a\n```\nmine\n```\n',
+    'a\n```\ntheirs\n```\n',
+    'a\n```\nmine\n```\n```\ntheirs\n```\n',
+    true,
+  ],
+  [
+    'the next task is ticked, and one comes',
+    '- [ ] a\n- [ ] b\n',
+    '- [ ] a mine\n- [ ] b\n',
+    '- [x] a\n- [x] b\n- [ ] c\n',
+    '- [ ] a mine\n- [x] b\n- [ ] c\n',
+    false,
+  ],
+])('%s: joined line by line', (_case, earlier, own, others, text, isWhole) => {
+  expect(joinTexts(earlier, own, others)).toEqual({ text, isWhole });
+});
+
+test('whatever two people do to the lines of a text, each of their changes is there once', () => {
+  for (let seed = FIRST_SEED; seed < FIRST_SEED + CASES; seed += 1) {
+    const random = createRandom(seed);
+    const count = 1 + random.below(8);
+    const lines = Array.from({ length: count }, (_, index) =>
+      index % 3 === 1 && index + 2 < count && random.chance(0.5)
+        ? ''
+        : `line${index} has${index} some${index} words${index}`,
+    );
+    const own = editsOf('own', lines, random);
+    const others = editsOf('others', lines, random);
+    let isWhole = true;
+    const both = lines.flatMap((line, index): LineEdit[] => {
+      const [mine, theirs] = [own[index], others[index]];
+      if (!mine || !theirs) return [];
+      isWhole &&= [line, theirs.line].includes(mine.line) || theirs.line === line;
+      return [
+        { line: mine.line === line ? theirs.line : mine.line, below: mine.below },
+        { line: null, below: theirs.below === mine.below ? null : theirs.below },
+      ];
+    });
+    const earlier = lines.map((line) => `${line}\n`).join('');
+    const joined = joinTexts(earlier, written(own), written(others));
+    // Of two empty lines either may have gone.
+    expect(joined.isWhole, `seed ${seed}`).toBe(isWhole);
+    expect(withoutEmptyLines(joined.text), `seed ${seed}`).toBe(withoutEmptyLines(written(both)));
+    const again = joinTexts(earlier, joined.text, written(others));
+    expect(withoutEmptyLines(again.text), `seed ${seed}, joined again`).toBe(
+      withoutEmptyLines(joined.text),
+    );
+  }
+});

@@ -1,0 +1,150 @@
+import { type Conflict, conflictsIn, withConflicts, withoutConflicts } from './conflict-marks.js';
+import { hunksBetween, withLineFeeds } from './document-changes.js';
+import { lineChangesBetween } from './line-changes.js';
+
+type Lines = readonly string[];
+
+interface JoinedTexts {
+  readonly text: string;
+  /** Whether it has everything that the two changed. */
+  readonly isWhole: boolean;
+}
+
+const hasLastBreak = (text: string) => text === '' || text.endsWith('\n');
+
+/** All lines end with a break here, so that the last one is a line like any other. */
+const linesOf = (text: string): Lines => (hasLastBreak(text) ? text : `${text}\n`).split('\n');
+
+/** Lines of the earlier text, from a start to before an end, and what somebody made of them. */
+interface Change {
+  readonly start: number;
+  readonly end: number;
+  readonly lines: Lines;
+}
+
+const changesBetween = (before: Lines, after: Lines): readonly Change[] =>
+  lineChangesBetween(before, after).map(({ beforeStart, beforeEnd, afterStart, afterEnd }) => ({
+    start: beforeStart,
+    end: beforeEnd,
+    lines: after.slice(afterStart, afterEnd),
+  }));
+
+const isSameStretch = (one: Change, other: Change) =>
+  one.start === other.start && one.end === other.end;
+
+/** Whoever takes Git's marks away has settled the whole conflict: these changes are one. */
+function settledAsOne(
+  changes: readonly Change[],
+  before: Lines,
+  { start, middle, end }: Conflict,
+): readonly Change[] {
+  const isInside = (change: Change) => change.start < end && start < change.end;
+  const inside = changes.filter(isInside);
+  const isSettled = [start, middle, end - 1].some((mark) =>
+    inside.some((change) => change.start <= mark && mark < change.end),
+  );
+  if (!isSettled) return changes;
+  const from = Math.min(start, ...inside.map((change) => change.start));
+  const to = Math.max(end, ...inside.map((change) => change.end));
+  const lines = appliedTo(before.slice(0, to), inside).slice(from);
+  return [...changes.filter((change) => !isInside(change)), { start: from, end: to, lines }];
+}
+
+/** Whether somebody did to some lines what another change does, or wrote its lines right there. */
+function hasDone(own: Change, change: Change): boolean {
+  const [mine = '', theirs = ''] = [own, change].map(({ lines }) => ['', ...lines, ''].join('\n'));
+  return change.start === change.end
+    ? own.start <= change.start && change.start <= own.end && mine.includes(theirs)
+    : isSameStretch(own, change) && mine === theirs;
+}
+
+/** From the first line on; at the same place the ones that were named first stay first. */
+const inOrder = (changes: readonly Change[]) =>
+  changes.toSorted((one, other) => one.start - other.start || one.end - other.end);
+
+function appliedTo(before: Lines, changes: readonly Change[]): Lines {
+  const result: string[] = [];
+  let done = 0;
+  let previous: Change | undefined;
+  for (const change of inOrder(changes)) {
+    result.push(...before.slice(done, change.start));
+    if (previous && isSameStretch(previous, change)) {
+      const both = oneAfterTheOther(previous.lines, change.lines);
+      result.splice(-previous.lines.length, Infinity, ...both);
+    } else result.push(...change.lines);
+    previous = change;
+    done = change.end;
+  }
+  return [...result, ...before.slice(done)];
+}
+
+/** The words of some lines, each with all that stands before it. */
+const wordsOf = (lines: Lines) => ['', ...lines, '.'].join('\n').matchAll(/([\s>]+)(\S+)/g);
+
+/** Whether a word still stands as it did, or only begins a line now, or does no more. */
+function isSameGap(before: string, after: string): boolean {
+  const [old, now] = [before.split('\n'), after.split('\n')];
+  return old.length > 1 && now.length > 1
+    ? old.at(-1) === now.at(-1) && now.length <= old.length
+    : old.length <= 2 && now.length <= 2;
+}
+
+/** Whether lines only lost blanks and empty lines, or were wrapped at other words. */
+function isOnlyTidied(before: Lines, after: Lines): boolean {
+  const later = wordsOf(after);
+  for (const [, gap = '', word] of wordsOf(before)) {
+    const [, newGap = '', newWord] = later.next().value ?? [];
+    if (word !== newWord || !isSameGap(gap, newGap)) return false;
+  }
+  return later.next().done === true;
+}
+
+/** What two people wrote at one place: the own lines come first, and what both wrote stands there once. */
+function oneAfterTheOther(own: Lines, others: Lines): Lines {
+  // Empty lines keep apart what stands above them, and a block of code is one thing.
+  const [mine = [], theirs = []] = [own, others].map(
+    (lines) =>
+      `${lines.join('\n')}\n`.match(/\n*(?:[ \t]*(```|~~~)[^]*?\n[ \t]*\1.*|.+)\n+|\n+/g) ?? [],
+  );
+  const [lines = [], otherLines = []] = [mine, theirs].map((parts) => parts.map((p) => p.trim()));
+  const parts: string[] = [];
+  let done = 0;
+  for (const { beforeEnd, afterStart, afterEnd } of hunksBetween(lines, otherLines)) {
+    parts.push(...mine.slice(done, beforeEnd), ...theirs.slice(afterStart, afterEnd));
+    done = beforeEnd;
+  }
+  return [...parts, ...mine.slice(done)].join('').slice(0, -1).split('\n');
+}
+
+/**
+ * What two people made of one text, as a single text again. Where both changed the same lines the own
+ * ones stay. What others only tidied up there is no loss: they will do it again.
+ */
+export function joinTexts(earlier: string, ownText: string, others: string): JoinedTexts {
+  const texts = [earlier, ownText, others].map(withLineFeeds);
+  const [before = [], mine = [], allTheirs = []] = texts.map(linesOf);
+  // Nobody's words may come between half of the marks that Git left, here or there.
+  const settled = conflictsIn(before);
+  const conflicts = settled.length > 0 ? [] : conflictsIn(allTheirs);
+  const theirs = withoutConflicts(allTheirs, conflicts);
+
+  const own = changesBetween(before, mine);
+  const ofOthers = settled.reduce<readonly Change[]>(
+    (changes, conflict) => settledAsOne(changes, before, conflict),
+    changesBetween(before, theirs),
+  );
+  const missing = ofOthers.filter((change) => !own.some((other) => hasDone(other, change)));
+  const isApart = ({ start, end }: Change) =>
+    own.every((change) => end <= change.start || change.end <= start);
+  const isWhole = missing.every(
+    (change) =>
+      isApart(change) || isOnlyTidied(before.slice(change.start, change.end), change.lines),
+  );
+
+  const result = appliedTo(before, [...own, ...missing.filter(isApart)]);
+  const joined = withConflicts(result, allTheirs, conflicts).join('\n');
+  const [hadBreak, hasBreak, haveBreak] = texts.map(hasLastBreak);
+  const endsWithBreak = hasBreak === hadBreak ? haveBreak : hasBreak;
+  const text = joined.endsWith('\n') ? joined.slice(0, -1) : joined;
+  return { text: endsWithBreak && joined ? `${text}\n` : text, isWhole };
+}

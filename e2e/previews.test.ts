@@ -142,6 +142,7 @@ test('files that are long, wide or deep beyond measure are read and found', asyn
   await page.waitForSelector('#document-search-count:text-is("1 / 1")');
 
   await page.click('[data-tree-path="long.txt"]');
+  await page.waitForSelector('#document-content code:has-text("line 1")');
   await page.fill('#document-search-input', 'line 2700');
   const share = () =>
     page

@@ -11,7 +11,6 @@ test('each word is on the disk soon after it was typed, however long Git takes',
     files: { 'README.md': '# Notes\n' },
     beforeGit: 'if [ -e .git/slow ]; then sleep 12; fi',
   });
-  await write('.git/slow', '');
   const questions = new Set<Request>();
   let mostQuestions = 0;
   page.on('request', (request) => {
@@ -19,6 +18,10 @@ test('each word is on the disk soon after it was typed, however long Git takes',
     mostQuestions = Math.max(mostQuestions, questions.size);
   });
   page.on('requestfinished', (request) => questions.delete(request));
+  page.on('requestfailed', (request) => questions.delete(request));
+  // So every question is counted, also one that is open now.
+  await page.reload();
+  await write('.git/slow', '');
   await page.click('#mode-source');
   await page.locator('.cm-content').press('Control+End');
   for (const word of 'We write and Git still looks around'.split(' ')) {

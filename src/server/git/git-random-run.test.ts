@@ -145,7 +145,9 @@ async function removeLocksOfGit({ root }: TestClone): Promise<void> {
   const entries = await readdir(path.join(root, '.git'), { recursive: true });
   for (const name of entries.filter((entry) => entry.endsWith('.lock'))) {
     const lock = path.join(root, '.git', name);
-    if ((await stat(lock)).nlink === 1) await rm(lock);
+    // A Git that still runs may remove its own first.
+    const found = await stat(lock).catch(() => null);
+    if (found?.nlink === 1) await rm(lock, { force: true });
   }
 }
 
@@ -166,8 +168,10 @@ async function runServerSeed(
   const people = createBusyPeople(fixture, random, (target, body) =>
     askServer(server.origin + target, body),
   );
+  const work = people.work(WORK_MS);
+  // Whoever works on would write into a folder that is gone.
+  const workEnds = work.catch(() => undefined);
   try {
-    const work = people.work(WORK_MS);
     if (random.chance(0.8)) {
       await wait(random.below(WORK_MS / 2));
       await whenFilesMove(user.root, WORK_MS);
@@ -207,6 +211,7 @@ async function runServerSeed(
     }
   } finally {
     await server.kill();
+    await workEnds;
   }
 }
 

@@ -1,8 +1,9 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { createRepositoryInfo } from '../../repository/repositories.js';
+import { removeFolder } from '../../testing/remove-folder.js';
 import { runGitCommand } from '../git-command.js';
 
 /** One person's clone. Paths are relative to its root. */
@@ -119,6 +120,6 @@ export async function createGitFixture({
     originRoot,
     user,
     colleague: await clone('colleague', 'Ben'),
-    remove: () => rm(folder, { recursive: true, force: true }),
+    remove: () => removeFolder(folder),
   };
 }

@@ -92,6 +92,30 @@ test('what could not be published waits, and goes with the next try', async () =
   expect(await git('--git-dir', origin, 'show', 'main:README.md')).toBe('# Our notes');
 });
 
+test('a branch that somebody made beside the page is published only by its name', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, write, git, origin, primary } = shared;
+  const branches = () => git('--git-dir', origin, 'branch', '--format=%(refname:short)');
+  await git('switch', '--quiet', '--create', 'agent/draft');
+  await git('commit', '--quiet', '--allow-empty', '-m', 'Unfinished');
+  await write('README.md', '# Our notes\n');
+  await page.waitForSelector('#git-sync-open:enabled[data-ui-tooltip*="agent/draft"]');
+  await primary.click();
+  const question = page.locator('#app-dialog-message');
+  await eventually(() => question.textContent()).toMatch(/“agent\/draft”[^]*go along: 1\./);
+  await page.click('#app-dialog-cancel');
+  await page.waitForSelector('#git-sync-result-help:has-text("saved on this computer")');
+  const prompt = page.locator('#git-sync-agent-prompt');
+  expect(await prompt.inputValue()).toMatch(/- README\.md[^]*Do not push agent\/draft/);
+  await page.click('#git-sync-close');
+  expect(await branches()).toBe('main');
+
+  await primary.click();
+  await page.click('#app-dialog-confirm:text("Publish to new branch")');
+  await page.waitForSelector('#copy-toast:text("Sync complete")');
+  expect(await branches()).toBe('agent/draft\nmain');
+});
+
 test('a conflict is left to the writer, and changes nothing by itself', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
   const { page, write, git, publish, primary } = shared;

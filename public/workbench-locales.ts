@@ -143,6 +143,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'git.waitingCommits': ['Saved here, not published yet', '已保存在本机，尚未发布'],
   'git.localChangeOne': ['1 unpublished', '1 项未发布'],
   'git.localChangeCount': ['{count} unpublished', '{count} 项未发布'],
+  'git.publishTo': ['Publishes to the branch “{branch}”', '发布到分支“{branch}”'],
   'git.added': ['Added', '新增'],
   'git.untracked': ['Untracked', '未跟踪'],
   'git.deleted': ['Deleted', '已删除'],
@@ -172,6 +173,16 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'sync.agentTitle': ['This did not finish', '操作未完成'],
   'sync.agentDetail': ['Everything that was saved is preserved.', '已保存的内容全部保留。'],
+  'sync.newBranchTitle': ['Publish to a new branch?', '发布到新分支？'],
+  'sync.newBranch': [
+    'The branch “{branch}” is checked out here, perhaps by an AI Agent, and the remote does not have it yet. Publishing makes it there, for everybody who can read this repository.',
+    '此处检出的是分支“{branch}”（可能由 AI Agent 切换），远端还没有这个分支。发布会在远端创建它，所有能读取此仓库的人都能看到。',
+  ],
+  'sync.newBranchCommits': [
+    'Commits made before that go along: {count}.',
+    '会一同发布的已有提交：{count} 个。',
+  ],
+  'sync.newBranchConfirm': ['Publish to new branch', '发布到新分支'],
   'sync.recoveryTitle': ['Some of your changes were put aside', '你的部分修改被暂存在别处'],
   'sync.recoveryHelp': [
     'A merge was interrupted while it wrote them. They are safe in Git: the text below says how to bring them back, also to an AI Agent.',
@@ -578,6 +589,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'share.others': [
     'Other changed files that are published with it: {count}.',
     '会一同发布的其他已更改文件：{count} 个。',
+  ],
+  'share.branch': ['It is published to the branch “{branch}”.', '将发布到分支“{branch}”。'],
+  'share.branchWithCommits': [
+    'It is published to the branch “{branch}”, with the commits that wait there: {count}.',
+    '将发布到分支“{branch}”，并包括其中等待发布的提交：{count} 个。',
   ],
   'share.publishFailedTitle': ['Could not publish share link', '无法发布分享链接'],
   'share.publishUnavailable': [

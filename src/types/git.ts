@@ -24,7 +24,22 @@ export interface GitStatusPayload {
   readonly recovery?: readonly string[];
 }
 
-export interface GitSyncRequest {
+/** What somebody was told before they chose to publish: meanwhile another branch may be checked out. */
+export interface PublicationConsent {
+  /** The branch that was named. No other one is published. */
+  readonly branch?: string | undefined;
+  /** They agreed that the origin gets this branch. */
+  readonly createsBranch?: boolean | undefined;
+}
+
+/** A branch that the origin gets only when somebody agrees. */
+export interface NewBranch {
+  readonly name: string;
+  /** How many commits that were made before go along. */
+  readonly commits: number;
+}
+
+export interface GitSyncRequest extends PublicationConsent {
   readonly files?: readonly string[];
   /** Becomes the commit's message. */
   readonly note?: string;
@@ -74,6 +89,8 @@ export interface GitSyncFailure {
   readonly agentPrompt: string;
   /** The files may have moved before something failed. */
   readonly movedFiles?: readonly MovedFile[];
+  /** Set when nothing else is missing than the user's consent. */
+  readonly newBranch?: NewBranch;
 }
 
 export type GitSyncResult = PublishedBranch | SyncedFiles | GitSyncFailure;

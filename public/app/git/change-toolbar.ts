@@ -8,6 +8,7 @@ import {
 } from '../core/remote-sync.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
+import { setUiTooltip } from '../core/tooltips.js';
 
 /** "1 file" or "3 files": a count has a text for one and a text for more. */
 function countLabel(count: number, one: WorkbenchMessageKey, more: WorkbenchMessageKey): string {
@@ -117,5 +118,7 @@ export function renderGitChangeToolbar(): void {
   gitMergeRemote.textContent = t(isMerging ? 'action.mergingRemote' : 'action.mergeRemote');
   gitSyncOpen.disabled = !decision.canRunPrimary;
   gitSyncOpen.textContent = primaryLabel(decision.primaryAction);
+  const branch = decision.primaryAction === 'publish' ? state.currentRepoBranch : '';
+  setUiTooltip(gitSyncOpen, branch && t('git.publishTo', { branch }));
   renderDocumentRemoteMergeStatus();
 }

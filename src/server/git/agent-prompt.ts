@@ -9,6 +9,7 @@ type SharedTextKey =
 
 interface FailedOperation {
   readonly repo: Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
+  readonly title?: string;
   readonly files: readonly string[];
   /** What else there is to know of the repository. */
   readonly notes?: readonly string[];
@@ -19,7 +20,7 @@ interface FailedOperation {
 /** What the user can hand to an AI agent to have a failed operation finished, in the texts of that. */
 export function agentPrompt(
   translate: (key: SharedTextKey, values?: Readonly<Record<string, string>>) => string,
-  { repo, files, notes = [], failure, goals }: FailedOperation,
+  { repo, title = translate('prompt.title'), files, notes = [], failure, goals }: FailedOperation,
 ): string {
   const { id, root, branch } = repo;
   const place = [
@@ -30,6 +31,6 @@ export function agentPrompt(
     translate('prompt.files'),
     ...files.map((file) => `- ${file}`),
   ];
-  const paragraphs = [[translate('prompt.title')], place, failure, goals];
+  const paragraphs = [[title], place, failure, goals];
   return paragraphs.map((lines) => lines.join('\n')).join('\n\n');
 }

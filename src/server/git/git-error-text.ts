@@ -39,7 +39,7 @@ export function lockInTheWay(error: unknown): string {
 }
 
 /** What Git says when the remote branch has moved since this one was compared with it. */
-const OVERTAKEN = /\((?:fetch first|non-fast-forward)\)|is at \w+ but expected/;
+const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
@@ -51,8 +51,9 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'rebase remote' && isMergeConflict(error)) {
     return conflictHelp(conflictOf(error), 'sync', translate.locale);
   }
-  if (step === 'push' && OVERTAKEN.test(textProperty(error, 'stderr')))
-    return translate('help.overtaken');
+  if (step === 'push' && OVERTAKEN.test(textProperty(error, 'stderr'))) {
+    return translate('help.refused', { reason: translate('error.overtaken') });
+  }
   if (lockInTheWay(error)) return translate('help.locked');
   const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
   return meaning ? translate(meaning) : '';

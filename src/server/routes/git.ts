@@ -120,6 +120,8 @@ export const gitRoutes: RouteTable = {
         files: normalizeSelectedFiles(body['files']),
         note: textField(body['note']),
         allChanges: body['allChanges'] === true,
+        branch: textField(body['branch']),
+        createsBranch: body['createsBranch'] === true,
       }),
     ),
 
@@ -169,7 +171,10 @@ export const gitRoutes: RouteTable = {
         return sendJson(response, 200, { url: link });
       }
       requireEditableRequest(request, repo);
-      const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner });
+      // Whoever is asked whether to publish for a link is told the branch in the same question.
+      const branch = url.searchParams.get('branch') ?? '';
+      const consent = { branch, createsBranch: branch !== '' };
+      const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner, ...consent });
       sendJson(response, result.ok ? 200 : 409, result);
     } catch (error) {
       sendJson(response, 409, {

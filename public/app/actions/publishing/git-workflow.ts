@@ -1,4 +1,4 @@
-import type { GitSyncDrift, MovedFile } from '../../../../src/types/git.js';
+import type { GitSyncDrift, MovedFile, NewBranch } from '../../../../src/types/git.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import type { RemoteOperation } from '../../../git-sync-ui.js';
 import type { RemoteAnswer } from '../../../remote-record.js';
@@ -19,6 +19,7 @@ export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' 
   readonly driftKind?: GitSyncDrift;
   readonly retryCount?: number;
   readonly retryable?: boolean;
+  readonly newBranch?: NewBranch;
 }
 
 type WorkflowAnswer<Success> = (Success | WorkflowFailure) &

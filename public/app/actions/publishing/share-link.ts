@@ -26,8 +26,9 @@ const PUBLISHABLE = new Map<string, WorkbenchMessageKey>([
   ['document_not_published', 'share.publishAndCopy'],
 ]);
 
-function shareUrl(file: string): string {
-  return apiUrl('/api/share-link', { file, locale: state.locale });
+/** A publication names the branch that the user was told of. */
+function shareUrl(file: string, branch?: string): string {
+  return apiUrl('/api/share-link', { file, locale: state.locale, branch });
 }
 
 /** What the link is called where it is pasted. */
@@ -60,10 +61,13 @@ async function requestLink(file: string) {
   return answer.ok ? { ok: true as const, url: answer.data.url } : answer;
 }
 
-async function requestPublication(file: string): Promise<PublishedLink | WorkflowFailure> {
+async function requestPublication(
+  file: string,
+  branch: string,
+): Promise<PublishedLink | WorkflowFailure> {
   let response: Response;
   try {
-    response = await fetch(shareUrl(file), { method: 'POST' });
+    response = await fetch(shareUrl(file, branch), { method: 'POST' });
   } catch {
     return { ok: false, error: t('error.noServer'), step: 'network', retryable: true };
   }
@@ -71,8 +75,8 @@ async function requestPublication(file: string): Promise<PublishedLink | Workflo
 }
 
 /**
- * Waits for the moment of a question that speaks of one document only, and tells what else goes out
- * with it.
+ * Waits for the moment of a question that speaks of one document only, and tells where it goes and what
+ * else goes out with it.
  */
 async function momentToAsk(file: string, askedAt: number) {
   const isPrompt = await untilNobodyIsDisturbed(askedAt);
@@ -80,15 +84,22 @@ async function momentToAsk(file: string, askedAt: number) {
   // Somebody may have begun to write while the changes were counted.
   const isExpected = (await untilNobodyIsDisturbed(askedAt)) && isPrompt;
   const count = state.gitChanges.filter(({ path }) => path !== file).length;
-  return { isExpected, others: count > 0 ? [t('share.others', { count })] : [] };
+  const others = count > 0 ? [t('share.others', { count })] : [];
+  const { currentRepoBranch: branch, remoteSync } = state;
+  const target =
+    remoteSync.ahead > 0
+      ? t('share.branchWithCommits', { branch, count: remoteSync.ahead })
+      : t('share.branch', { branch });
+  return { isExpected, branch, publication: [target, ...others] };
 }
 
+/** Answers the branch to try again with, or none. */
 async function askToRetry(
   { error, resultHelp, agentPrompt }: WorkflowFailure,
   file: string,
   askedAt: number,
-): Promise<boolean> {
-  const { isExpected, others } = await momentToAsk(file, askedAt);
+): Promise<string> {
+  const { isExpected, branch, publication } = await momentToAsk(file, askedAt);
   const { confirmed } = await showAppDialog({
     isExpected,
     title: t('share.publishFailed'),
@@ -97,26 +108,28 @@ async function askToRetry(
       ...(resultHelp
         ? [resultHelp]
         : [error || t('share.remoteIncomplete'), t('share.localPreserved')]),
-      ...others,
+      ...publication,
     ].join('\n\n'),
     confirmText: t('share.retryPublish'),
     cancelText: t(agentPrompt ? 'share.handOffAgent' : 'action.close'),
   });
-  return confirmed;
+  return confirmed ? branch : '';
 }
 
-/** Publishes the document and copies its link, as often as the user wants to try. */
-async function publishShareLinkForPath(file: string): Promise<void> {
+/** Publishes the document to the branch that was named, as often as the user wants to try. */
+async function publishShareLinkForPath(file: string, branch: string): Promise<void> {
   const askedAt = performance.now();
   const answer = await showToastWhile(
     t('action.syncing'),
-    copyAnsweredLink(file, requestPublication(file)),
+    copyAnsweredLink(file, requestPublication(file, branch)),
   );
   if (answer.ok) {
     showCopyToast(t(answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied'));
     await loadGitStatus();
     if (answer.published && file === state.currentDocument?.path) await refreshCurrentDocument();
-  } else if (!answer.retryable) {
+    return;
+  }
+  if (!answer.retryable) {
     await showAppDialog({
       isExpected: await untilNobodyIsDisturbed(askedAt),
       title: t('share.publishFailedTitle'),
@@ -124,8 +137,11 @@ async function publishShareLinkForPath(file: string): Promise<void> {
       confirmText: t('action.gotIt'),
       showCancel: false,
     });
-  } else if (await askToRetry(answer, file, askedAt)) {
-    await publishShareLinkForPath(file);
+    return;
+  }
+  const nextBranch = await askToRetry(answer, file, askedAt);
+  if (nextBranch) {
+    await publishShareLinkForPath(file, nextBranch);
   } else if (answer.agentPrompt) {
     const resultTitle = t('share.publishFailed');
     const failure = { ...answer, resultTitle, resultHelp: t('share.agentHelp') };
@@ -139,11 +155,11 @@ async function showShareLinkUnavailable(
   askedAt: number,
 ): Promise<void> {
   const publishKey = PUBLISHABLE.get(code);
-  const { isExpected, others } = await momentToAsk(file, askedAt);
+  const { isExpected, branch, publication } = await momentToAsk(file, askedAt);
   const { confirmed } = await showAppDialog({
     isExpected,
     title: t(publishKey ? 'share.unpublishedTitle' : 'share.unavailableTitle'),
-    message: [error || t('share.unavailable'), ...(publishKey ? others : [])].join('\n\n'),
+    message: [error || t('share.unavailable'), ...(publishKey ? publication : [])].join('\n\n'),
     confirmText: t(publishKey ?? 'action.gotIt'),
     showCancel: publishKey !== undefined,
     // The answer may come while somebody writes: their next key must not publish.
@@ -151,7 +167,7 @@ async function showShareLinkUnavailable(
   });
   if (!confirmed || !publishKey) return;
   try {
-    await publishShareLinkForPath(file);
+    await publishShareLinkForPath(file, branch);
   } finally {
     // A commit may have been made that waits, or one that waited has gone.
     loadRemoteSyncStatus().catch(() => undefined);

@@ -1,7 +1,9 @@
-import type { SyncedFiles } from '../../../../src/types/git.js';
+import type { NewBranch, PublicationConsent, SyncedFiles } from '../../../../src/types/git.js';
 import { remoteRecordAfter } from '../../../remote-record.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
+import { showAppDialog } from '../../core/dialog.js';
 import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
+import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -50,10 +52,31 @@ function countSync(answer: SyncAnswer, fileCount: number, durationMs: number): v
   });
 }
 
-async function publish(): Promise<SyncAnswer> {
-  try {
+async function askForNewBranch({ name, commits }: NewBranch, askedAt: number): Promise<boolean> {
+  const { confirmed } = await showAppDialog({
+    isExpected: await untilNobodyIsDisturbed(askedAt),
+    title: t('sync.newBranchTitle'),
+    message: [
+      t('sync.newBranch', { branch: name }),
+      ...(commits > 0 ? [t('sync.newBranchCommits', { count: commits })] : []),
+    ].join('\n\n'),
+    confirmText: t('sync.newBranchConfirm'),
+    // The answer may come while somebody writes: their next key must not publish.
+    initialFocus: 'close',
+  });
+  return confirmed;
+}
+
+async function publish(askedAt: number): Promise<SyncAnswer> {
+  const publishTo = async (consent: PublicationConsent) => {
     await flushPendingSourceSync();
-    return await postWorkflow<SyncedFiles>('/api/git-sync', { allChanges: true });
+    return postWorkflow<SyncedFiles>('/api/git-sync', { allChanges: true, ...consent });
+  };
+  try {
+    const answer = await publishTo({ branch: state.currentRepoBranch });
+    const newBranch = answer.ok ? undefined : answer.newBranch;
+    if (!newBranch || !(await askForNewBranch(newBranch, askedAt))) return answer;
+    return await publishTo({ branch: newBranch.name, createsBranch: true });
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || t('error.sync') };
   }
@@ -88,7 +111,7 @@ async function submitGitSync(): Promise<void> {
   const files = state.gitChanges.map(({ path }) => path);
   const start = performance.now();
   const isPublished = await runGitOperation('publish', async () => {
-    const answer = await publish();
+    const answer = await publish(start);
     countSync(answer, files.length, performance.now() - start);
     if (answer.ok) await showPublished().catch(() => undefined);
     else void showGitSyncFailure({ files, ...answer }, start);

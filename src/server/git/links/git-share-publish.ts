@@ -1,6 +1,7 @@
 import { messageCatalog } from '../../../../public/i18n.js';
 import type {
   GitSyncResult,
+  PublicationConsent,
   SharePublicationFailure,
   SharePublicationResult,
 } from '../../../types/git.js';
@@ -64,7 +65,7 @@ const PUBLISHABLE_SHARE_ERRORS: readonly string[] = [
 
 type SharedRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
 
-interface SharePublicationOptions extends MessageLanguage {
+interface SharePublicationOptions extends MessageLanguage, PublicationConsent {
   readonly repo: SharedRepository;
   readonly file: string;
   readonly gitRunner?: GitRunner | undefined;
@@ -109,6 +110,8 @@ export async function publishCorvaneShareLink({
   language,
   locale,
   gitRunner,
+  branch,
+  createsBranch,
   createShareLink = createCorvaneShareLink,
   readStatus = gitStatusPayload,
   syncChanges = syncSelectedFiles,
@@ -119,9 +122,10 @@ export async function publishCorvaneShareLink({
   const link = () => createShareLink({ repoRoot: repo.root, file, gitRunner, ...languages });
   const publish = async (): Promise<GitSyncResult> => {
     const { changes } = await readStatus({ repo, gitRunner });
+    const options = { repo, gitRunner, branch, createsBranch, ...languages };
     return changes.length > 0
-      ? syncChanges({ repo, allChanges: true, gitRunner, ...languages })
-      : publishBranch({ repo, files: [file], gitRunner, ...languages });
+      ? syncChanges({ ...options, allChanges: true })
+      : publishBranch({ ...options, files: [file] });
   };
   const failure = (
     code: string,

@@ -10,12 +10,8 @@ import {
 import type { GitRunner } from '../git-command.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
-import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
-import type { GitSyncRepository } from './git-sync-result.js';
-
-interface PublicationContext extends MessageLanguage {
-  readonly repo: GitSyncRepository;
-}
+import { gitSyncTranslator } from './git-sync-messages.js';
+import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
 export async function fetchRemoteBranch(
@@ -30,6 +26,16 @@ export async function fetchRemoteBranch(
     if (reportsMissingRemoteBranch(error)) return false;
     throw error;
   }
+}
+
+/** Fetches the branch that is to be published; false when the origin is to get it, with consent. */
+export async function fetchPublicationTarget(
+  context: PublicationContext,
+  gitRunner: GitRunner,
+): Promise<boolean> {
+  const isThere = await fetchRemoteBranch(context, gitRunner);
+  if (!isThere) await assertMayCreateBranch(context, gitRunner);
+  return isThere;
 }
 
 /** How the branch stands to the one on the remote. */
@@ -82,15 +88,28 @@ export async function verifyRemotePublication(
   throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
 }
 
-/** Pushes a commit by its id, so that commits made meanwhile do not travel along. */
+/**
+ * Pushes a commit by its id, so that commits made meanwhile do not travel along, and only to the remote
+ * branch as it was fetched: one that was deleted there since is not made again.
+ */
 export async function pushCommit(
   context: PublicationContext,
   commit: string,
+  isNewBranch: boolean,
   gitRunner: GitRunner,
 ): Promise<void> {
+  const { repo, ...language } = context;
+  const git = runnerAt('push', gitRunner);
+  const target = `refs/heads/${repo.branch}`;
+  const fetched = ['rev-parse', '--verify', remoteBranchRef(repo.branch)];
+  const expected = isNewBranch ? '' : (await git(repo.root, fetched)).stdout.trim();
+  // With what it expects to find, Git also replaces commits that this one does not follow.
+  if (!isNewBranch && !(await isAncestor(repo, expected, commit, git))) {
+    throw refusal('push', gitSyncTranslator(language)('error.overtaken'));
+  }
+  const lease = `--force-with-lease=${target}:${expected}`;
   // With no id in front Git would delete the remote branch.
-  const target = `${parseGitOid(commit)}:refs/heads/${context.repo.branch}`;
-  await runStep(context, 'push', gitRunner, ['push', 'origin', target]);
+  await git(repo.root, ['push', lease, 'origin', `${parseGitOid(commit)}:${target}`]);
 }
 
 /** Written as settings, since Git's own command refuses in a clone of one other branch. */

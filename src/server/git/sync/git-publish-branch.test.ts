@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PublicationConsent } from '../../../types/git.js';
 import { runGitCommand } from '../git-command.js';
 import { publishCurrentBranch } from './git-publish-branch.js';
 import { syncSelectedFiles } from './git-sync.js';
@@ -6,11 +7,12 @@ import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 
 /** Publishes the branch, and counts the pushes it took. */
-async function publish(clone: TestClone) {
+async function publish(clone: TestClone, consent: PublicationConsent = {}) {
   let pushes = 0;
   const result = await publishCurrentBranch({
     repo: await clone.info(),
     files: ['./a.md'],
+    ...consent,
     gitRunner: (cwd, args) => {
       if (args.includes('push')) pushes += 1;
       return runGitCommand(cwd, args);
@@ -37,10 +39,13 @@ test('pushes only what the remote lacks', async () => {
   expect(await publish(user)).toEqual({ result: published, pushes: 0 });
 });
 
-test('a new branch gets its upstream', async () => {
+test('a new branch needs consent, and gets its upstream', async () => {
   const { user } = await useGitFixture();
   await user.git('switch', '--quiet', '--create', 'draft');
-  expect(await publish(user)).toMatchObject({ result: { ok: true }, pushes: 1 });
+  const question = { newBranch: { name: 'draft', commits: 0 } };
+  expect(await publish(user)).toMatchObject({ result: question, pushes: 0 });
+  const consent = { branch: 'draft', createsBranch: true };
+  expect(await publish(user, consent)).toMatchObject({ result: { ok: true }, pushes: 1 });
   expect(await user.git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/draft');
 });
 

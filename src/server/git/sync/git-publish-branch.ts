@@ -1,9 +1,9 @@
-import type { GitSyncResult } from '../../../types/git.js';
+import type { GitSyncResult, PublicationConsent } from '../../../types/git.js';
 import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
-  fetchRemoteBranch,
+  fetchPublicationTarget,
   pushCommit,
   readRemotePosition,
   setUpstream,
@@ -14,10 +14,11 @@ import { readRepositoryChanges } from '../git-status.js';
 import { refusal, runnerAt } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { syncSelectedFiles } from './git-sync.js';
+import { assertNamedBranch, checkoutChanged } from './publication-target.js';
 import { isOnlySyncAhead } from './waiting-commits.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
-interface PublishBranchOptions extends MessageLanguage {
+interface PublishBranchOptions extends MessageLanguage, PublicationConsent {
   readonly repo: GitSyncRepository;
   /** Only reported back. */
   readonly files?: readonly string[];
@@ -31,21 +32,24 @@ export async function publishCurrentBranch({
   files = [],
   gitRunner = runGitCommand,
   operationPathExists,
+  branch: named,
+  createsBranch = false,
   ...language
 }: PublishBranchOptions): Promise<GitSyncResult> {
   const translate = gitSyncTranslator(language);
-  const context = { repo, locale: translate.locale };
+  const context = { repo, locale: translate.locale, createsBranch };
   const selection = normalizeSelectedFiles(files);
   try {
+    assertNamedBranch(repo.branch, named, context);
     await preflightGitSync(context, gitRunner, operationPathExists);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     if (changes.length > 0) {
       throw refusal('validate', translate('error.uncommittedBeforePublish'));
     }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);
-    if (branch !== repo.branch) throw refusal('head changed', translate('error.headChanged'));
+    if (branch !== repo.branch) throw checkoutChanged(repo.branch, branch, context);
     const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
-    const hasRemote = await fetchRemoteBranch(context, gitRunner);
+    const hasRemote = await fetchPublicationTarget(context, gitRunner);
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
     const isRewriting = remote !== null && remote.ahead > 0 && remote.behind > 0;
     if (isRewriting && !remote.holdsRemoved && (await isOnlySyncAhead({ repo, gitRunner }))) {
@@ -55,7 +59,7 @@ export async function publishCurrentBranch({
     if (isRewriting || remote?.holdsRemoved) {
       throw refusal('compare remote', translate('error.divergedPublish'));
     }
-    if (!remote || remote.ahead > 0) await pushCommit(context, head, gitRunner);
+    if (!remote || remote.ahead > 0) await pushCommit(context, head, remote === null, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);
     if (!hasUpstream || !remote) await setUpstream(context, gitRunner);
     return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };

@@ -1,4 +1,4 @@
-import { remoteBranchRef } from '../git-branch.js';
+import { readCheckout, remoteBranchRef } from '../git-branch.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
@@ -68,7 +68,7 @@ async function moveOnto(
   }
   const { error, undone } = move;
   const changed = error instanceof ChangedMeanwhileError ? error.what : null;
-  if (changed === 'branch') throw headChanged(run);
+  if (changed === 'branch') throw headChanged(run, (await readCheckout(repo, gitRunner)).branch);
   if (changed === 'file' && undone) throw savedMeanwhile(run);
   throw replayFailure(run, error, undone);
 }

@@ -7,6 +7,7 @@ import {
 
 const GIT_SYNC_MESSAGES = messageCatalog({
   'result.title': ['Sync encountered a problem', '同步遇到异常'],
+  'result.newBranch': ['Nothing was published', '没有发布任何内容'],
   'result.help': [
     'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand it off to an AI Agent or to somebody who knows Git.',
     '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请交给 AI Agent 或熟悉 Git 的人处理。',
@@ -15,6 +16,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'Your changes are saved on this computer. {reason}',
     '你的修改已保存在本机。{reason}',
   ],
+  'help.newBranch': [
+    'Your words stay saved on this computer, in the branch “{branch}”. To bring them to the branch where they belong, hand the text below to an AI Agent or to somebody who knows Git.',
+    '你的文字仍保存在本机的分支“{branch}”中。要把它们放到所属的分支，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
   'help.commit': [
     'Your changes are saved on this computer, but the checks of this repository did not accept them. The prompt for an AI Agent says what they found.',
     '你的修改已保存在本机，但没有通过此仓库的检查。给 AI Agent 的提示词说明了检查结果。',
@@ -22,10 +27,6 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'help.locked': [
     'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
     '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
-  ],
-  'help.overtaken': [
-    'Somebody else published at the same moment. Your changes are saved on this computer, but not published yet. Publish again.',
-    '恰好有人同时发布了修改。你的修改已保存在本机，但尚未发布。请再次发布。',
   ],
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
@@ -79,6 +80,18 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'error.headChanged': [
     'Somebody else, perhaps an AI Agent, committed to this branch while you were publishing, so nothing has been published yet. Publish again.',
     '发布期间有人（可能是 AI Agent）在此分支上提交了修改，因此尚未发布。请再次发布。',
+  ],
+  'error.overtaken': [
+    'Somebody else published at the same moment, so they are not published yet. Publish again.',
+    '恰好有人同时发布了修改，因此尚未发布。请再次发布。',
+  ],
+  'error.branchChanged': [
+    'Another branch is checked out here now in place of “{branch}”, perhaps by an AI Agent, so nothing has been published yet. If your changes belong there, publish again.',
+    '此处现在检出的不再是“{branch}”，而是另一个分支（可能由 AI Agent 切换），因此尚未发布。如果你的修改属于那个分支，请再次发布。',
+  ],
+  'error.newBranch': [
+    'The remote has no branch “{branch}” yet, so nothing has been published.',
+    '远端还没有分支“{branch}”，因此尚未发布。',
   ],
   'error.uncommittedBeforePublish': [
     'There are still uncommitted local changes. Finish syncing them before publishing.',
@@ -164,6 +177,18 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'prompt.goal3': [
     '3. After the necessary checks pass, commit and push the current branch {branch}.',
     '3. 完成必要检查后，提交并推送当前分支 {branch}。',
+  ],
+  'prompt.newBranch.title': [
+    'Please bring changes of a Corvane user to the branch where they belong:',
+    '请把 Corvane 用户的修改放到所属的分支：',
+  ],
+  'prompt.newBranch.goal2': [
+    '2. Ask the user which branch they belong to, most often the default branch of origin, and bring them there.',
+    '2. 询问用户这些修改属于哪个分支（通常是 origin 的默认分支），并把它们放到那里。',
+  ],
+  'prompt.newBranch.goal3': [
+    '3. Do not push {branch}, and leave the other commits in it as they are.',
+    '3. 不要推送 {branch}，并保持其中的其他提交不变。',
   ],
 });
 

@@ -2,7 +2,12 @@ import type { RepositoryChange } from '../../../types/git.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { remoteBranchRef } from '../git-branch.js';
 import { pathsToLeaveOut } from '../git-add-all.js';
-import { fetchRemoteBranch, readRemotePosition, type RemotePosition } from './git-publication.js';
+import {
+  fetchPublicationTarget,
+  fetchRemoteBranch,
+  readRemotePosition,
+  type RemotePosition,
+} from './git-publication.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { fastForward } from '../move/fast-forward.js';
@@ -101,7 +106,7 @@ export async function prepareSync(
     await assertSelectionChanged(run, changes);
 
     // Also without an upstream: a colleague may have published a branch of this name.
-    const hasRemote = await fetchRemoteBranch(run, run.gitRunner);
+    const hasRemote = await fetchPublicationTarget(run, run.gitRunner);
     // The longest first: each process takes a while to start.
     const [current, remote, leftOut] = await Promise.all([
       captureSelection(run),

@@ -4,6 +4,7 @@ import { agentPrompt } from '../agent-prompt.js';
 import { commandErrorText, syncFailureHelp } from '../git-error-text.js';
 import { stepOf } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { NewBranchError } from './publication-target.js';
 
 export type GitSyncRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
 
@@ -31,29 +32,35 @@ export function failurePayload({
   const translate = gitSyncTranslator(language);
   const step = stepOf(failure) || 'git';
   const error = commandErrorText(failure, language) || translate('error.unknownGit');
+  const newBranch = failure instanceof NewBranchError ? failure.branch : null;
+  const { branch } = repo;
   const prompt = {
     repo,
+    title: translate(newBranch ? 'prompt.newBranch.title' : 'prompt.title'),
     files,
     failure: [translate('prompt.step', { step }), translate('prompt.error'), error],
     goals: [
       translate('prompt.goals'),
       translate('prompt.goal1'),
-      translate('prompt.goal2'),
-      translate('prompt.goal3', { branch: repo.branch }),
+      translate(newBranch ? 'prompt.newBranch.goal2' : 'prompt.goal2'),
+      translate(newBranch ? 'prompt.newBranch.goal3' : 'prompt.goal3', { branch }),
     ],
   };
   return {
     ok: false,
     repo: repo.id,
-    branch: repo.branch,
+    branch,
     files,
     step,
     error,
     retryCount,
     driftKind,
-    resultTitle: translate('result.title'),
-    resultHelp: syncFailureHelp(failure, language),
+    resultTitle: translate(newBranch ? 'result.newBranch' : 'result.title'),
+    resultHelp: newBranch
+      ? translate('help.newBranch', { branch })
+      : syncFailureHelp(failure, language),
     agentPrompt: includeAgentPrompt ? agentPrompt(translate, prompt) : '',
     movedFiles,
+    ...(newBranch && { newBranch }),
   };
 }

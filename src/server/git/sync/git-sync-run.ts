@@ -6,9 +6,10 @@ import { refusal } from '../git-step.js';
 import type { GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { GitSyncRepository } from './git-sync-result.js';
+import { checkoutChanged, type PublicationContext } from './publication-target.js';
 
 /** One sync under way. The fields that change are what a failure reports of its progress. */
-export interface SyncRun {
+export interface SyncRun extends PublicationContext {
   readonly repo: GitSyncRepository;
   readonly locale: Locale;
   readonly note: string;
@@ -25,13 +26,15 @@ export interface SyncRun {
 /** Stops when someone committed or switched the branch since the sync saw this head. */
 export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
   const { commit, branch } = await readCheckout(run.repo, run.gitRunner);
-  if (commit !== head || branch !== run.repo.branch) throw headChanged(run);
+  if (commit !== head || branch !== run.repo.branch) throw headChanged(run, branch);
 }
 
 /** The commit that the sync just made; stops when another one followed, which nobody selected. */
 export async function ownCommit(run: SyncRun, previousHead: string): Promise<string> {
   const { commit, parents, branch } = await readCheckout(run.repo, run.gitRunner);
-  if (parents.join() !== previousHead || branch !== run.repo.branch) throw headChanged(run);
+  if (parents.join() !== previousHead || branch !== run.repo.branch) {
+    throw headChanged(run, branch);
+  }
   return commit;
 }
 
@@ -41,7 +44,7 @@ export function savedMeanwhile(run: SyncRun): unknown {
   return refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
 }
 
-export function headChanged(run: SyncRun): unknown {
+export function headChanged(run: SyncRun, checkedOut: string): unknown {
   run.driftKind = 'head_changed';
-  return refusal('head changed', gitSyncTranslator(run)('error.headChanged'));
+  return checkoutChanged(run.repo.branch, checkedOut, run);
 }

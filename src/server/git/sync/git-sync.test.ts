@@ -119,16 +119,45 @@ describe('publishing', () => {
     expect(longest).toBeLessThan(2 ** 15);
   });
 
-  test('a branch without a remote one gets it, also when it was made from another', async () => {
+  test('the origin gets a new branch only when somebody agreed to it', async () => {
     const { user } = await useGitFixture();
     // As in a clone of one branch, which remembers no other.
     await user.git('config', 'remote.origin.fetch', '+refs/heads/main:refs/remotes/origin/main');
     await user.git('switch', '--quiet', '--create', 'fix/#1', 'origin/main');
-    for (const text of ['one', 'two']) {
-      await user.write('a.md', text);
-      expect(await sync(user)).toMatchObject({ ok: true, branch: 'fix/#1' });
-    }
+    await user.commit({ 'unfinished.md': '' }, 'By an agent');
+    await user.write('a.md', 'one');
+    const question = { ok: false, newBranch: { name: 'fix/#1', commits: 1 }, files: ['a.md'] };
+    expect(await sync(user)).toMatchObject(question);
+    expect(await user.git('ls-remote', '--heads', 'origin')).not.toContain('fix');
+    expect(await user.git('status', '--porcelain')).toBe('?? a.md');
+
+    const agreed = { allChanges: true, branch: 'fix/#1', createsBranch: true };
+    expect(await sync(user, agreed)).toMatchObject({ ok: true, branch: 'fix/#1' });
     expect(await user.git('config', 'branch.fix/#1.merge')).toBe('refs/heads/fix/#1');
+    await user.write('a.md', 'two');
+    expect(await sync(user)).toMatchObject({ ok: true });
+
+    await user.git('switch', '--quiet', 'main');
+    await user.write('a.md', 'three');
+    expect(await sync(user, agreed)).toMatchObject({
+      step: 'head changed',
+      error: expect.stringContaining('Another branch is checked out'),
+    });
+  });
+
+  test('a branch that was deleted at the origin does not come back by itself', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.git('switch', '--quiet', '--create', 'draft');
+    await colleague.publish({ 'b.md': '' });
+    await user.git('fetch', '--quiet');
+    await user.git('switch', '--quiet', 'draft');
+    await user.write('a.md', 'a');
+    const git = slipIn('commit', () =>
+      colleague.git('push', '--quiet', '--delete', 'origin', 'draft'),
+    );
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: false, step: 'push' });
+    expect(await sync(user)).toMatchObject({ newBranch: { name: 'draft', commits: 2 } });
+    expect(await user.git('ls-remote', '--heads', 'origin')).not.toContain('draft');
   });
 
   test('a branch without a commit gets its first one, as after cloning an empty origin', async () => {
@@ -136,7 +165,8 @@ describe('publishing', () => {
     await user.git('switch', '--quiet', '--orphan', 'fresh');
     expect(await sync(user)).toMatchObject({ error: 'There are no local file changes to sync.' });
     await user.write('a.md', 'a');
-    expect(await sync(user)).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
+    const result = await sync(user, { allChanges: true, createsBranch: true });
+    expect(result).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
     expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Sync Corvane files');
   });
 

@@ -1,4 +1,4 @@
-import type { GitSyncFailure, SyncedFiles } from '../../../types/git.js';
+import type { GitSyncFailure, PublicationConsent, SyncedFiles } from '../../../types/git.js';
 import { hasUpstreamBranch } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
@@ -12,9 +12,10 @@ import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js'
 import { captureSelection, prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { assertHeadUnmoved, ownCommit, type SyncRun, savedMeanwhile } from './git-sync-run.js';
+import { assertNamedBranch } from './publication-target.js';
 import { queueGitOperation } from '../../write-queue.js';
 
-export interface SyncOptions extends MessageLanguage {
+export interface SyncOptions extends MessageLanguage, PublicationConsent {
   readonly repo: GitSyncRepository;
   readonly files?: readonly string[] | undefined;
   /** Becomes the commit's message. */
@@ -54,10 +55,15 @@ async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Prom
   return replayed;
 }
 
-async function publish(run: SyncRun, commit: string, needsUpstream: boolean): Promise<void> {
-  await pushCommit(run, commit, run.gitRunner);
+async function publish(
+  run: SyncRun,
+  commit: string,
+  isNewBranch: boolean,
+  hasUpstream: boolean,
+): Promise<void> {
+  await pushCommit(run, commit, isNewBranch, run.gitRunner);
   await verifyRemotePublication(run, commit, run.gitRunner);
-  if (needsUpstream) await setUpstream(run, run.gitRunner);
+  if (isNewBranch || !hasUpstream) await setUpstream(run, run.gitRunner);
 }
 
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
@@ -73,7 +79,7 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
   // A merge in the middle of its work would have half of it committed.
   const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));
   const [, remainingChanges] = await Promise.all([
-    publish(run, publishedHead, !hasUpstream || preparation.remote === null),
+    publish(run, publishedHead, preparation.remote === null, hasUpstream),
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
   ]);
@@ -101,6 +107,8 @@ export async function syncSelectedFiles({
   commandRunner = runGitCommand,
   syncGuard = createGitSyncGuard({ repo, gitRunner }),
   operationPathExists,
+  branch,
+  createsBranch = false,
   ...language
 }: SyncOptions): Promise<SyncedFiles | GitSyncFailure> {
   const translate = gitSyncTranslator(language);
@@ -115,6 +123,7 @@ export async function syncSelectedFiles({
     locale,
     note: note.trim(),
     allChanges,
+    createsBranch,
     gitRunner,
     commandRunner,
     guard: syncGuard,
@@ -124,6 +133,7 @@ export async function syncSelectedFiles({
     movedFiles: [],
   };
   try {
+    assertNamedBranch(repo.branch, branch, run);
     return await runSync(run, operationPathExists);
   } catch (failure) {
     return failurePayload({

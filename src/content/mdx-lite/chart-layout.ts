@@ -1,19 +1,9 @@
+import { arrangeLegend, LAST_LEGEND_ROW, type LegendEntry } from './chart-legend.js';
+import { HEIGHT, PLOT, WIDTH } from './chart-measures.js';
 import type { ChartModel, ChartSeries } from './chart-model.js';
-import { ticks, valueRange } from './chart-scale.js';
-
-export const WIDTH = 880;
-export const HEIGHT = 360;
-
-/** The edges that all charts share; the right one makes room for a second axis. */
-export const PLOT = { left: 58, top: 46, bottom: 296, height: 250 } as const;
-
-interface ChartAxis {
-  readonly ticks: readonly number[];
-  readonly step: number;
-  /** Where 0 stands when values lie on both sides of it, else the bottom of the plot. */
-  readonly baseline: number;
-  readonly y: (value: number) => number;
-}
+import { arrangeValueAxis, type ValueAxis } from './chart-value-axis.js';
+import { arrangeXAxis, type XTick } from './chart-x-axis.js';
+import type { MdxTranslator } from './messages.js';
 
 export interface ChartColumn {
   readonly x: number;
@@ -26,27 +16,14 @@ export interface ChartLayout {
   readonly plotRight: number;
   readonly bandWidth: number;
   readonly columns: readonly ChartColumn[];
-  readonly axes: Readonly<Record<ChartSeries['axis'], ChartAxis>>;
+  readonly axes: Readonly<Record<ChartSeries['axis'], ValueAxis>>;
+  readonly xAxis: readonly XTick[];
+  readonly legend: readonly LegendEntry[];
+  readonly edges: ChartEdges;
 }
 
-function axisOf(values: Iterable<number>): ChartAxis {
-  const range = valueRange(values);
-  const { min, max, step } = range;
-  const y = (value: number): number => PLOT.top + ((max - value) * PLOT.height) / (max - min || 1);
-  return { ticks: ticks(range), step, baseline: min < 0 && max > 0 ? y(0) : PLOT.bottom, y };
-}
-
-/** The values that decide how far an axis reaches. */
-function axisValues({ type, series, labels }: ChartModel, axis: ChartSeries['axis']): number[] {
-  if (type === 'stacked-bar') {
-    return labels.map((_, index) =>
-      series.reduce((total, { values }) => total + Math.max(0, values[index] ?? 0), 0),
-    );
-  }
-  return (type === 'bar' ? series.slice(0, 1) : series)
-    .filter((candidate) => candidate.axis === axis)
-    .flatMap(({ values }) => values.filter((value) => value !== undefined));
-}
+/** How far the drawing reaches. */
+type ChartEdges = Readonly<Record<'left' | 'right' | 'top' | 'bottom', number>>;
 
 function tooltipOf({ series, labels, unit: chartUnit }: ChartModel, index: number): string {
   const readings = series.flatMap(({ label, values, unit }) => {
@@ -59,36 +36,49 @@ function tooltipOf({ series, labels, unit: chartUnit }: ChartModel, index: numbe
   return [labels[index] ?? '', ...readings].filter((line) => line !== '').join('\\n');
 }
 
-export function layoutChart(model: ChartModel): ChartLayout {
+/** As far as all texts do around the plot; those in it stay between them. */
+function edgesAround({
+  plotRight,
+  axes: { left, right },
+  xAxis,
+  legend,
+}: Omit<ChartLayout, 'edges'>): ChartEdges {
+  const labels = xAxis.flatMap(({ label }) => label ?? []);
+  const legendTop = (legend[0]?.y ?? LAST_LEGEND_ROW) - LAST_LEGEND_ROW;
+  const tops = [left, right].map(({ unit }) => unit?.top ?? 0);
+  return {
+    left: Math.floor(Math.min(0, PLOT.left - left.reach, ...labels.map((label) => label.left - 1))),
+    right: Math.ceil(
+      Math.max(WIDTH, plotRight + right.reach, ...labels.map((label) => label.right + 1)),
+    ),
+    top: Math.floor(Math.min(0, legendTop, ...tops)),
+    bottom: Math.max(HEIGHT, ...labels.map(({ y }) => y + 4)),
+  };
+}
+
+export function layoutChart(model: ChartModel, translate: MdxTranslator): ChartLayout {
   const { type, labels } = model;
   const plotRight = WIDTH - (type === 'combo-dual-axis' ? 58 : 26);
   const plotWidth = plotRight - PLOT.left;
   const bandWidth = plotWidth / labels.length;
   const reachesEdges = type === 'line' && labels.length > 1;
-  return {
+  const columns = labels.map((label, index) => ({
+    x:
+      PLOT.left +
+      (reachesEdges ? (plotWidth * index) / (labels.length - 1) : bandWidth * (index + 0.5)),
+    label,
+    tooltip: tooltipOf(model, index),
+  }));
+  const layout = {
     plotRight,
     bandWidth,
-    columns: labels.map((label, index) => ({
-      x:
-        PLOT.left +
-        (reachesEdges ? (plotWidth * index) / (labels.length - 1) : bandWidth * (index + 0.5)),
-      label,
-      tooltip: tooltipOf(model, index),
-    })),
-    axes: { left: axisOf(axisValues(model, 'left')), right: axisOf(axisValues(model, 'right')) },
+    columns,
+    axes: {
+      left: arrangeValueAxis(model, 'left', translate),
+      right: arrangeValueAxis(model, 'right', translate),
+    },
+    xAxis: arrangeXAxis(columns, model.highlights),
+    legend: arrangeLegend(model.series),
   };
-}
-
-/** What the page's tooltip reads; a mark is also lit while its column is. */
-export function chartTooltipAttributes(
-  { tooltip }: ChartColumn,
-  index: number,
-  kind: 'mark' | 'target',
-): Readonly<Record<string, string | number>> {
-  return {
-    'data-chart-x-index': index,
-    ...(kind === 'mark' && { 'data-chart-mark': 'true' }),
-    'data-chart-tooltip': tooltip,
-    'aria-label': tooltip.replaceAll('\\n', ', '),
-  };
+  return { ...layout, edges: edgesAround(layout) };
 }

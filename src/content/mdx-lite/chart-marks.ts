@@ -1,12 +1,13 @@
-import { chartTooltipAttributes, PLOT, type ChartLayout } from './chart-layout.js';
+import type { ChartLayout } from './chart-layout.js';
+import { type MarkValue, renderMarkValues } from './chart-mark-values.js';
+import { PLOT } from './chart-measures.js';
 import type { ChartModel, ChartSeries } from './chart-model.js';
-import { formatNumber } from './chart-scale.js';
+import { chartTooltipAttributes } from './chart-tooltips.js';
 import { coordinate, svgElement } from './svg-element.js';
 
-/** One layer of a chart; its labels lie over all its shapes. */
-interface MarkLayer {
+interface Marks {
   readonly shapes: readonly string[];
-  readonly labels: readonly string[];
+  readonly numbers: readonly MarkValue[];
 }
 
 interface BarStyle {
@@ -25,37 +26,15 @@ const COMBO_BARS: BarStyle = { share: 0.54, minWidth: 8, maxWidth: 30, gap: 2, r
 const clamp = (value: number, low: number, high: number): number =>
   Math.max(low, Math.min(high, value));
 
-function chartValueLabel(
-  x: number,
-  y: number,
-  value: number,
-  color: string,
-  inside = false,
-): string {
-  return svgElement(
-    'text',
-    {
-      class: `mdx-chart-value-label${inside ? ' is-inside-bar' : ''}`,
-      x: coordinate(x),
-      y: coordinate(y),
-      'text-anchor': 'middle',
-      'font-size': 11,
-      'font-weight': 650,
-      fill: color,
-    },
-    formatNumber(value),
-  );
-}
-
 function renderBars(
   series: readonly ChartSeries[],
   { columns, bandWidth, axes }: ChartLayout,
   { share, minWidth, maxWidth, gap, radius }: BarStyle,
-): MarkLayer {
+): Marks {
   const slot = clamp((share * bandWidth) / series.length, minWidth, maxWidth);
   const width = Math.max(1, slot - gap);
   const shapes: string[] = [];
-  const labels: string[] = [];
+  const numbers: MarkValue[] = [];
   for (const [order, { values, color, axis }] of series.entries()) {
     const { y } = axes[axis];
     for (const [index, column] of columns.entries()) {
@@ -73,21 +52,28 @@ function renderBars(
           ...chartTooltipAttributes(column, index, 'mark'),
         }),
       );
-      const labelY = value >= 0 ? Math.max(60, y(value) - 8) : Math.min(290, y(value) + 16);
-      labels.push(chartValueLabel(left + width / 2, labelY, value, color));
+      const end = y(value);
+      numbers.push({
+        column: index,
+        value,
+        color,
+        x: left + width / 2,
+        y: end,
+        heights: [value >= 0 ? Math.max(60, end - 8) : Math.min(290, end + 16)],
+      });
     }
   }
-  return { shapes, labels };
+  return { shapes, numbers };
 }
 
 function renderStackedBars(
   series: readonly ChartSeries[],
   { columns, bandWidth, axes }: ChartLayout,
-): MarkLayer {
+): Marks {
   const width = clamp(0.46 * bandWidth, 18, 48);
   const { y } = axes.left;
   const shapes: string[] = [];
-  const labels: string[] = [];
+  const numbers: MarkValue[] = [];
   for (const [index, column] of columns.entries()) {
     let total = 0;
     for (const { values, color } of series) {
@@ -107,25 +93,27 @@ function renderStackedBars(
           ...chartTooltipAttributes(column, index, 'mark'),
         }),
       );
-      labels.push(chartValueLabel(column.x, top + height / 2 + 4, value, '#f8fafc', true));
+      const middle = top + height / 2;
+      const number = { column: index, value, color: '#f8fafc', x: column.x, y: middle };
+      numbers.push({ ...number, heights: [middle + 4], bar: { width, height } });
     }
   }
-  return { shapes, labels };
+  return { shapes, numbers };
 }
 
-/** Labels of neighbouring lines go above and below their points by turns. */
-function lineLabelOffset(order: number): number {
+const ABOVE = -10;
+const BELOW = 18;
+
+/** Numbers of neighbouring lines go above and below their points by turns, where they have room. */
+function numberOffsets(order: number): readonly number[] {
   const distance = 12 * Math.floor(order / 2);
-  return order % 2 === 0 ? -10 - distance : 18 + distance;
+  return [order % 2 === 0 ? ABOVE - distance : BELOW + distance, ABOVE, BELOW];
 }
 
-function renderLineSeries(
-  series: readonly ChartSeries[],
-  { columns, axes }: ChartLayout,
-): MarkLayer {
+function renderLineSeries(series: readonly ChartSeries[], { columns, axes }: ChartLayout): Marks {
   const lines: string[] = [];
   const points: string[] = [];
-  const labels: string[] = [];
+  const numbers: MarkValue[] = [];
   for (const [order, { values, color, axis }] of series.entries()) {
     const path: string[] = [];
     for (const [index, column] of columns.entries()) {
@@ -152,8 +140,10 @@ function renderLineSeries(
           ...chartTooltipAttributes(column, index, 'target'),
         }),
       );
-      const labelY = clamp(y + lineLabelOffset(order), PLOT.top + 14, PLOT.bottom - 8);
-      labels.push(chartValueLabel(column.x, labelY, value, color));
+      const heights = numberOffsets(order).map((offset) =>
+        clamp(y + offset, PLOT.top + 14, PLOT.bottom - 8),
+      );
+      numbers.push({ column: index, value, color, x: column.x, y, heights });
     }
     lines.push(
       svgElement('polyline', {
@@ -166,10 +156,10 @@ function renderLineSeries(
       }),
     );
   }
-  return { shapes: [...lines, ...points], labels };
+  return { shapes: [...lines, ...points], numbers };
 }
 
-function markLayers({ type, series }: ChartModel, layout: ChartLayout): MarkLayer[] {
+function marksOf({ type, series }: ChartModel, layout: ChartLayout): Marks[] {
   switch (type) {
     case 'line':
       return [renderLineSeries(series, layout)];
@@ -190,8 +180,9 @@ function markLayers({ type, series }: ChartModel, layout: ChartLayout): MarkLaye
   }
 }
 
+/** The numbers lie over all shapes. */
 export function renderChartMarks(model: ChartModel, layout: ChartLayout): string {
-  return markLayers(model, layout)
-    .flatMap(({ shapes, labels }) => (model.showsValues ? [...shapes, ...labels] : shapes))
-    .join('');
+  const marks = marksOf(model, layout);
+  const numbers = model.showsValues ? marks.flatMap((layer) => layer.numbers) : [];
+  return marks.flatMap(({ shapes }) => shapes).join('') + renderMarkValues(numbers, layout);
 }

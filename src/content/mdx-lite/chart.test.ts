@@ -107,13 +107,32 @@ test('lines bridge their gaps and label their points by turns above and below', 
     '58.0,296.0 854.0,87.7 #2563eb',
     '58.0,296.0 456.0,87.7 854.0,191.8 #dc2626',
   ]);
+  // The first point of both is the same.
   expect(elements(html, 'text class="mdx-chart-value-label"', 'y')).toEqual([
     '286.0',
     '77.7',
-    '288.0',
     '105.7',
     '209.8',
   ]);
+});
+
+test('a number stands nearest to its own line, or only in the tooltip', () => {
+  const html = render('q,a,b,c,d\n1,100,50,47,45', { y: 'a,b,c,d', type: 'line' });
+  const numbers = texts(html, 'mdx-chart-value-label');
+  const heights = elements(html, 'text class="mdx-chart-value-label"', 'y');
+  expect([numbers, heights]).toEqual([
+    ['100', '50', '45'],
+    ['77.7', '181.8', '232.3'],
+  ]);
+});
+
+test('a legend has as many rows as its names need', () => {
+  const names = Array.from({ length: 12 }, (_, index) => `Region ${index} of the world`);
+  const html = render(`q,${names.join()}\n1${',1'.repeat(12)}`, { y: names.join() });
+  expect(texts(html, 'mdx-chart-legend-label')).toEqual(names);
+  const rows = new Set(elements(html, 'text class="mdx-chart-legend-label"', 'y'));
+  expect([...rows]).toEqual(['-33', '-13', '7', '27']);
+  expect(elements(html, 'svg', 'viewBox')).toEqual(['0 -60 880 420']);
 });
 
 test.each([

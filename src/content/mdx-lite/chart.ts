@@ -1,16 +1,12 @@
-import {
-  renderChartActiveGuide,
-  renderChartTooltipRegions,
-  renderGrid,
-  renderLegend,
-  renderRightAxis,
-  renderUnit,
-  renderXAxis,
-} from './chart-axes.js';
-import { HEIGHT, layoutChart, PLOT, WIDTH } from './chart-layout.js';
-import { renderChartMarks } from './chart-marks.js';
-import { buildChartModel, type ChartModel } from './chart-model.js';
 import { restNote } from './bounds.js';
+import { layoutChart } from './chart-layout.js';
+import { renderLegend } from './chart-legend.js';
+import { renderChartMarks } from './chart-marks.js';
+import { PLOT } from './chart-measures.js';
+import { buildChartModel, type ChartModel } from './chart-model.js';
+import { renderChartActiveGuide, renderChartTooltipRegions } from './chart-tooltips.js';
+import { renderGrid, renderRightAxis, renderUnit } from './chart-value-axis.js';
+import { renderXAxis } from './chart-x-axis.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
 import type { Row } from './rows.js';
@@ -19,29 +15,28 @@ import type { MdxLiteAttributes } from './syntax.js';
 
 /** Later parts lie over earlier ones; the tooltip's regions catch the pointer above them all. */
 function chartSvg(model: ChartModel, translate: MdxTranslator): string {
-  const layout = layoutChart(model);
-  const baseline = coordinate(layout.axes.left.baseline);
-  const dualAxis = model.type === 'combo-dual-axis';
-  const unit = (side: 'left' | 'right', name: string): string =>
-    name && renderUnit(side, translate('chart.unit', { unit: name }));
+  const layout = layoutChart(model, translate);
+  const { plotRight, axes, edges } = layout;
+  const { baseline } = axes.left;
+  const size = [edges.left, edges.top, edges.right - edges.left, edges.bottom - edges.top];
   return svgElement(
     'svg',
-    { viewBox: `0 0 ${WIDTH} ${HEIGHT}`, role: 'img', 'aria-label': model.title },
-    renderLegend(model),
-    renderGrid(layout),
-    dualAxis ? renderRightAxis(layout) : '',
+    { viewBox: size.join(' '), role: 'img', 'aria-label': model.title },
+    renderLegend(layout.legend),
+    renderGrid(axes.left, plotRight),
+    renderRightAxis(axes.right, plotRight),
     renderChartActiveGuide(),
     svgElement('line', {
       class: 'mdx-chart-axis-line',
       x1: PLOT.left,
-      y1: baseline,
-      x2: layout.plotRight,
-      y2: baseline,
+      y1: coordinate(baseline),
+      x2: plotRight,
+      y2: coordinate(baseline),
     }),
-    unit('left', model.unit),
-    dualAxis ? unit('right', model.rightUnit) : '',
+    renderUnit(axes.left, 'left', plotRight),
+    renderUnit(axes.right, 'right', plotRight),
     renderChartMarks(model, layout),
-    renderXAxis(model, layout),
+    renderXAxis(layout.xAxis, baseline),
     renderChartTooltipRegions(layout),
   );
 }

@@ -172,10 +172,8 @@ test('a file keeps its line breaks, however soon its writer goes on', async () =
     [' meet', 'We meet'],
     [' on Monday', 'We meet on Monday'],
   ] as const) {
-    const saved = page.waitForEvent('requestfinished', (request) => request.method() === 'POST');
     await page.keyboard.type(typed);
-    await saved;
-    expect(await text()).toBe(`# Notes\r\n\r\n${whole}\r\n`);
+    await expect.poll(text).toBe(`# Notes\r\n\r\n${whole}\r\n`);
   }
 });
 

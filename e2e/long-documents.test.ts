@@ -1,3 +1,4 @@
+import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
@@ -65,23 +66,19 @@ test('Tab and print find all of a long document, the next document nothing of it
 
 test('a long document waits while the next one is on its way, and goes on when that fails', async () => {
   const { page } = await openWorkbench({ files: FILES });
-  let refuse = () => {};
   await page.click('text=long');
   await page.waitForSelector('.document-part.is-postponed', { state: 'attached' });
-  await page.route('**/api/document?*README.md*', async (route) => {
-    await new Promise<void>((resolve) => {
-      refuse = resolve;
-    });
-    await route.abort();
+  const held = new Promise<Route>((resolve) => {
+    void page.route('**/api/document?*README.md*', resolve);
   });
   const postponed = page.locator('.document-part.is-postponed');
   await page.click('[data-tree-path="README.md"]');
-  await page.waitForTimeout(100);
+  const question = await held;
   const count = await postponed.count();
   expect(count).toBeGreaterThan(0);
   await page.waitForTimeout(200);
   expect(await postponed.count()).toBe(count);
-  refuse();
+  await question.abort();
   await expect.poll(() => postponed.count()).toBeLessThan(count);
 });
 

@@ -122,9 +122,11 @@ test('lines are gathered for an agent, also while they are typed', async () => {
   await page.click('#add-selection-agent-context');
   await page.click('#agent-context-copy');
   await page.context().grantPermissions(['clipboard-read']);
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
-    /^# Agent Context\n\nRepository: .*\n.*Branch: main\nRevision: .*\n\n> 3 \| Very First\.\n> 4 \|\n> 5 \| Second\.\n\nSource: docs\/plan\.md:L3-L5\n\n$/s,
-  );
+  await expect
+    .poll(() => page.evaluate(() => navigator.clipboard.readText()))
+    .toMatch(
+      /^# Agent Context\n\nRepository: .*\n.*Branch: main\nRevision: .*\n\n> 3 \| Very First\.\n> 4 \|\n> 5 \| Second\.\n\nSource: docs\/plan\.md:L3-L5\n\n$/s,
+    );
 
   await page.focus('[data-tree-path="docs/plan.md"]');
   await page.keyboard.press('F2');

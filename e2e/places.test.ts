@@ -60,8 +60,7 @@ test('a reader who is led below late pictures arrives there', async () => {
     if (click) await page.click(click);
     release();
     await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
-    await expect.poll(() => distance(page, 'Here')).toBeLessThan(30);
-    expect(await distance(page, 'Here')).toBeGreaterThan(10);
+    await expect.poll(async () => Math.abs((await distance(page, 'Here')) - 20)).toBeLessThan(10);
   }
 });
 

@@ -273,7 +273,7 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await write('plan.md', (await text()).replace('ann', 'eve'));
   await page.waitForSelector('.cm-live-frontmatter-value:has-text("eve")');
   await page.keyboard.press('Enter');
-  expect(await page.textContent('#copy-toast')).toContain('your change was not made');
+  await expect.poll(() => page.textContent('#copy-toast')).toContain('your change was not made');
   await page.click('[data-live-frontmatter-key="type"]');
   await page.click('[data-frontmatter-field-action="add"]');
   await page.click('#app-dialog-confirm');

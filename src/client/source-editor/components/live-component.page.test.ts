@@ -41,7 +41,7 @@ test('a pressed component is selected, and keys leave the text at the cursor alo
   expect(page.changes.at(-1)).toContain(`${DECISION}\n\nx\n\n`);
 });
 
-test('a control rewrites the tag, and the component stays selected', async () => {
+test('a control rewrites the tag, and the component stays selected, also when that is undone', async () => {
   await press(chart());
   const labels = () => element('.cm-live-block-preview-chart [data-live-component-control=labels]');
   expect(labels().ariaPressed).toBe('true');
@@ -51,8 +51,10 @@ test('a control rewrites the tag, and the component stays selected', async () =>
   await expect.poll(selected).toEqual([chart()]);
   await userEvent.click(labels());
   expect(tag()).toBe('<Chart x="Month" series="A">');
-  await userEvent.keyboard('{Control>}z{/Control}');
+  await userEvent.keyboard('{Control>}z{/Control}{Delete}');
   expect(tag()).toBe('<Chart x="Month" series="A" labels="none">');
+  expect(page.changes.at(-1)).toBe(page.changes[0]);
+  await expect.poll(selected).toEqual([chart()]);
 });
 
 test('a new status takes the place of the old name for it', async () => {

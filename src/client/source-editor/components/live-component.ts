@@ -142,15 +142,16 @@ export function createLiveMdxComponentInteraction({
       scheduleRefresh();
     },
 
-    handleUpdate({ docChanged, selectionSet, changes, startState, state }: ViewUpdate) {
-      if (!selection || (!docChanged && !selectionSet)) return;
+    handleUpdate({ changes, startState, state }: ViewUpdate) {
+      const isCursorMoved = !startState.selection.map(changes).eq(state.selection);
+      if (!selection || (changes.empty && !isCursorMoved)) return;
       const start = changes.mapPos(startState.doc.line(selection.startLine).from, 1);
       const isShown = previewsAt(state, start).some(
         ({ type, from }) => type === 'mdx' && from === start,
       );
       // Who moves the cursor goes back to the text.
       selection =
-        isShown && !selectionSet
+        isShown && !isCursorMoved
           ? { ...selection, startLine: state.doc.lineAt(start).number }
           : null;
       scheduleRefresh();

@@ -1,8 +1,8 @@
 // Runs in the page of the editor's own tests: what they reach through the window.
-import { redo, undo } from '@codemirror/commands';
 import { EditorView } from '@codemirror/view';
 import { createSourceEditor } from '../src/client/source-editor/index.js';
 import { pressedSource } from '../src/client/source-editor/key-owner.js';
+import { redo, undo } from '../src/client/source-editor/undo-history.js';
 import type { SourceEditor } from '../src/types/source-editor.js';
 
 declare global {

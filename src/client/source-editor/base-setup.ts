@@ -1,10 +1,5 @@
 import { closeBrackets, closeBracketsKeymap, insertBracket } from '@codemirror/autocomplete';
-import {
-  defaultKeymap,
-  historyKeymap,
-  toggleBlockComment,
-  toggleComment,
-} from '@codemirror/commands';
+import { defaultKeymap, toggleBlockComment, toggleComment } from '@codemirror/commands';
 import { bracketMatching, indentOnInput } from '@codemirror/language';
 import { highlightSelectionMatches } from '@codemirror/search';
 import { EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
@@ -24,12 +19,10 @@ import {
 } from '@codemirror/view';
 import { markdownSyntax } from './markdown-syntax.js';
 import { isProse } from './text-structure.js';
-import { undoHistory } from './undo-history.js';
+import { historyKeys, undoHistory } from './undo-history.js';
 
-/** Whoever writes elsewhere too takes these for italic and underlined, and would lose text to them. */
-const HABITS = new Set(['Mod-i', 'Mod-u']);
-
-const usualKeys = [...defaultKeymap, ...historyKeymap].filter(({ key = '' }) => !HABITS.has(key));
+/** Whoever writes elsewhere too takes Mod-i for italic, and would lose text to it. */
+const usualKeys = [...defaultKeymap, ...historyKeys].filter(({ key }) => key !== 'Mod-i');
 
 /** The usual commands for comments do not say that they write. */
 function asInput(command: StateCommand): Command {

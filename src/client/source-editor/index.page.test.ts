@@ -38,6 +38,15 @@ describe('undo', () => {
     await undo();
     expect(editor.getValue()).toBe('zero\none\ntwo');
   });
+
+  test('goes both ways from the menu of the browser too', async () => {
+    const { editor, view } = await openEditor('one');
+    editor.replaceDocument('two');
+    const choose = (inputType: string) =>
+      view.contentDOM.dispatchEvent(new InputEvent('beforeinput', { inputType, cancelable: true }));
+    expect([choose('historyUndo'), editor.getValue()]).toEqual([false, 'one']);
+    expect([choose('historyRedo'), editor.getValue()]).toEqual([false, 'two']);
+  });
 });
 
 test('lights what a merge brought in for a while', async () => {

@@ -1,11 +1,168 @@
-import { history } from '@codemirror/commands';
-import { Compartment, EditorState, type Extension } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
+import {
+  ChangeSet,
+  type EditorSelection,
+  EditorState,
+  type Extension,
+  type StateCommand,
+  StateEffect,
+  StateField,
+  type Text,
+  Transaction,
+} from '@codemirror/state';
+import { EditorView, type KeyBinding } from '@codemirror/view';
+import { joinTexts } from '../../../public/joined-texts.js';
+import { changesToNewerText } from './loading/newer-text.js';
 
-const slot = new Compartment();
+/** A way back, or forth again, from a text that was written here. */
+interface Step {
+  readonly doc: Text;
+  readonly changes: ChangeSet;
+  /** Where it leads the cursor. */
+  readonly selection: EditorSelection;
+}
 
-/** The default forgets after a hundred steps, which is less than an hour of writing. */
-const remembered = history({ minDepth: 10_000 });
+interface Steps {
+  readonly undo: readonly Step[];
+  readonly redo: readonly Step[];
+  /** When the last letter was written; 0 after anything else. */
+  readonly time: number;
+}
+
+const NO_STEPS: Steps = { undo: [], redo: [], time: 0 };
+
+/** More than a day of writing. */
+const MOST_STEPS = 10_000;
+
+/** Who stops for longer begins a new step. */
+const PAUSE_MS = 500;
+
+const setSteps = StateEffect.define<Steps>();
+
+/** What is written in one go is one step; what others write in between never becomes part of one. */
+function withWriting(steps: Steps, transaction: Transaction): Steps {
+  const { startState, newDoc } = transaction;
+  const event = transaction.annotation(Transaction.userEvent) ?? '';
+  const time = transaction.annotation(Transaction.time) ?? 0;
+  const changes = transaction.changes.invert(startState.doc);
+  const last = steps.undo.at(-1);
+  const isSoon = /^(?:input\.type|delete)\b/.test(event) && time - steps.time < PAUSE_MS;
+  const isGoingOn = last?.doc === startState.doc && (isSoon || event === 'input.type.compose');
+  return {
+    undo: isGoingOn
+      ? [
+          ...steps.undo.slice(0, -1),
+          { ...last, doc: newDoc, changes: changes.compose(last.changes) },
+        ]
+      : [
+          ...steps.undo.slice(-MOST_STEPS),
+          { doc: newDoc, changes, selection: startState.selection },
+        ],
+    redo: [],
+    time: /^(?:input|delete)\b/.test(event) ? time : 0,
+  };
+}
+
+const history = StateField.define<Steps>({
+  create: () => NO_STEPS,
+  update(steps, transaction) {
+    const given = transaction.effects.find((effect) => effect.is(setSteps));
+    if (given) return given.value;
+    // Who puts the cursor elsewhere begins a new step.
+    if (!transaction.docChanged) return transaction.selection ? { ...steps, time: 0 } : steps;
+    const isOwn = transaction.annotation(Transaction.addToHistory) !== false;
+    return isOwn ? withWriting(steps, transaction) : steps;
+  },
+});
+
+const linesAt = (doc: Text, from: number, to: number) =>
+  doc.slice(doc.lineAt(from).from, doc.lineAt(to).to).toJSON();
+
+/** Whether none of the lines that a step wrote is left: it is not worth a comparison of whole texts. */
+function isOverwritten({ doc, changes }: Step, lines: ReadonlySet<string>): boolean {
+  const before = changes.apply(doc);
+  let isAnyLeft = false;
+  changes.iterChangedRanges((from, to, fromBefore, toBefore) => {
+    const old = new Set(linesAt(before, fromBefore, toBefore));
+    const written = linesAt(doc, from, to).filter((line) => line !== '' && !old.has(line));
+    isAnyLeft ||= written.length === 0 || written.some((line) => lines.has(line));
+  });
+  return !isAnyLeft;
+}
+
+const changesInto = (doc: Text, text: string) =>
+  ChangeSet.of([...changesToNewerText(doc.toString(), text)], doc.length);
+
+/**
+ * A step in a text that others changed since: a line that they changed too stays as they left it, and
+ * what they did already is not done again.
+ */
+function besideOthers({ doc, changes, selection }: Step, now: Text): Step {
+  const after = changes.apply(doc);
+  const { text } = joinTexts(doc.toString(), now.toString(), after.toString());
+  const moved = selection.map(changesInto(after, text));
+  return { doc: now, changes: changesInto(now, text), selection: moved };
+}
+
+function go(way: 'undo' | 'redo'): StateCommand {
+  const back = way === 'undo' ? 'redo' : 'undo';
+  return ({ state, dispatch }) => {
+    if (state.readOnly) return false;
+    const steps = state.field(history);
+    const { doc } = state;
+    let lines: ReadonlySet<string> | undefined;
+    for (const [index, step] of [...steps[way].entries()].reverse()) {
+      const isOwnText = doc.eq(step.doc);
+      if (!isOwnText && isOverwritten(step, (lines ??= new Set(doc.toJSON())))) continue;
+      const { changes, selection } = isOwnText ? step : besideOthers(step, doc);
+      if (changes.empty) continue;
+      const inverted = changes.invert(doc);
+      const returned = {
+        doc: changes.apply(doc),
+        changes: inverted,
+        selection: selection.map(inverted, 1),
+      };
+      dispatch(
+        state.update({
+          changes,
+          selection,
+          effects: setSteps.of({
+            ...steps,
+            [way]: steps[way].slice(0, index),
+            [back]: [...steps[back], returned],
+            time: 0,
+          }),
+          scrollIntoView: true,
+          filter: false,
+          userEvent: way,
+        }),
+      );
+      return true;
+    }
+    return false;
+  };
+}
+
+export const undo = go('undo');
+export const redo = go('redo');
+
+export function canUndo(state: EditorState): boolean {
+  return state.field(history).undo.length > 0;
+}
+
+export const historyKeys: readonly KeyBinding[] = [
+  { key: 'Mod-z', run: undo, preventDefault: true },
+  { key: 'Mod-y', mac: 'Mod-Shift-z', run: redo, preventDefault: true },
+  { linux: 'Ctrl-Shift-z', run: redo, preventDefault: true },
+];
+
+const menuOfBrowser = EditorView.domEventHandlers({
+  beforeinput(event, view) {
+    const command = { historyUndo: undo, historyRedo: redo }[event.inputType];
+    if (!command) return false;
+    event.preventDefault();
+    return command(view);
+  },
+});
 
 /** Shows the text that is taken back: the cursor can be elsewhere, as when a table was edited. */
 const takenBackInSight = EditorState.transactionExtender.of((transaction) => {
@@ -17,10 +174,9 @@ const takenBackInSight = EditorState.transactionExtender.of((transaction) => {
   return { effects: EditorView.scrollIntoView(position) };
 });
 
-export const undoHistory: Extension = [slot.of(remembered), takenBackInSight];
+export const undoHistory: Extension = [history, menuOfBrowser, takenBackInSight];
 
 /** Forgets all steps: undo must never bring the text of one document into another. */
 export function startNewHistory(view: EditorView): void {
-  view.dispatch({ effects: slot.reconfigure([]) });
-  view.dispatch({ effects: slot.reconfigure(remembered) });
+  view.dispatch({ effects: setSteps.of(NO_STEPS) });
 }

@@ -1,4 +1,3 @@
-import { undo, undoDepth } from '@codemirror/commands';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { cellSourceFromText } from '../../../content/tables/cell-text.js';
 import {
@@ -30,6 +29,7 @@ import {
 } from './source.js';
 import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
 import type { TableEdit } from './tools.js';
+import { canUndo, undo } from '../undo-history.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
 
@@ -163,7 +163,7 @@ export function createTableEditing(
   /** With nothing typed into the open field, the last change of the document is taken back. */
   function undoBefore(): void {
     const view = getView();
-    if (!view || undoDepth(view.state) === 0) return;
+    if (!view || !canUndo(view.state)) return;
     cancelCell();
     undo(view);
   }

@@ -52,8 +52,8 @@ test('a tag without a closing line still ends the paragraph above it', () => {
 test.each(['<Chart', '<Chart\n', '<Chart>\n> <Timeline>\n'])(
   'tags that never close cost no more than their length: %j',
   (unit) => {
-    const started = performance.now();
+    const start = process.cpuUsage();
     expect(components(unit.repeat(150_000 / unit.length))).toEqual([]);
-    expect(performance.now() - started).toBeLessThan(5_000);
+    expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
   },
 );

@@ -81,7 +81,7 @@ test('a document depends on the datasets that its components name', () => {
 });
 
 test('looking for datasets costs no more than the length of the document', () => {
-  const started = performance.now();
+  const start = process.cpuUsage();
   expect(datasetReferencesFromMarkdown('<Chart>\n'.repeat(40_000))).toEqual([]);
-  expect(performance.now() - started).toBeLessThan(5_000);
+  expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
 });

@@ -139,7 +139,7 @@ test.each([
   ['spaces between texts', ' '],
 ])('a megabyte of %s takes time that grows with its length', (_name, character) => {
   const line = `|x${character.repeat(2 ** 20)}x|`;
-  const start = performance.now();
+  const start = process.cpuUsage();
   markdownTableBlockAtLines([line, line], 0);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
 });

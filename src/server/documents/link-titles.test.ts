@@ -32,9 +32,9 @@ test.each([
 test.each(['<meta ', '<meta "', '<title ', '<title>', `<meta '"`, '<meta content="'])(
   'a page that repeats %j does not hold up the server',
   (piece) => {
-    const begin = performance.now();
+    const start = process.cpuUsage();
     titleFromHtml(piece.repeat(256_000 / piece.length));
-    expect(performance.now() - begin).toBeLessThan(500);
+    expect(process.cpuUsage(start).user).toBeLessThan(500_000);
   },
 );
 

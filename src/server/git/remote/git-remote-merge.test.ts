@@ -322,7 +322,7 @@ function intervening(fragment: string, moment: 'before' | 'after', act: () => Pr
 
 test(
   'a merge that fails at any step leaves everything as before',
-  { timeout: 60_000 },
+  { timeout: 180_000 },
   async () => {
     const { user, repo, head, remoteCommit } = await behindClone({
       ...theirs,

@@ -123,6 +123,11 @@ test.each([
   expect(joinTexts(earlier, own, others)).toEqual({ text, isWhole });
 });
 
+test('a text may have any number of lines', () => {
+  const text = 'a\n'.repeat(200_000);
+  expect(joinTexts(text, `mine\n${text}`, `${text}theirs\n`).text).toBe(`mine\n${text}theirs\n`);
+});
+
 test('whatever two people do to the lines of a text, each of their changes is there once', () => {
   for (let seed = FIRST_SEED; seed < FIRST_SEED + CASES; seed += 1) {
     const random = createRandom(seed);

@@ -63,19 +63,17 @@ const inOrder = (changes: readonly Change[]) =>
   changes.toSorted((one, other) => one.start - other.start || one.end - other.end);
 
 function appliedTo(before: Lines, changes: readonly Change[]): Lines {
-  const result: string[] = [];
+  const parts: Lines[] = [];
   let done = 0;
   let previous: Change | undefined;
   for (const change of inOrder(changes)) {
-    result.push(...before.slice(done, change.start));
-    if (previous && isSameStretch(previous, change)) {
-      const both = oneAfterTheOther(previous.lines, change.lines);
-      result.splice(-previous.lines.length, Infinity, ...both);
-    } else result.push(...change.lines);
+    const isSamePlace = previous && isSameStretch(previous, change);
+    const written = isSamePlace ? oneAfterTheOther(parts.pop() ?? [], change.lines) : change.lines;
+    parts.push(before.slice(done, change.start), written);
     previous = change;
     done = change.end;
   }
-  return [...result, ...before.slice(done)];
+  return [...parts, before.slice(done)].flat();
 }
 
 /** The words of some lines, each with all that stands before it. */

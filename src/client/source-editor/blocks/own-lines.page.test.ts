@@ -55,6 +55,9 @@ test.each([
   ['^---\na: b\n---\nb', 'Text', '---\na: b\n---\n\nText^\n\nb'],
   ['a^\n===\nb', '{Enter}', 'a\n===\n\n^\n\nb'],
   ['| a |\n| --- |\n| b |^', '{Enter}', '| a |\n| --- |\n| b |\n\n^'],
+  ['| a |\n| --- |\n| b |\n^', '| c |', '| a |\n| --- |\n| b |\n| c |^'],
+  ['| a |\n| --- |\n^\nb', '| c |', '| a |\n| --- |\n| c |^\n\nb'],
+  ['| a |\n| --- |\n| b |\n^', 'c', '| a |\n| --- |\n| b |\n\nc^'],
   ['a\n---^', 'Text', 'a\n---\n\nText^'],
   ['^---\na: b\n---', '{Enter}', '---\na: b\n---\n\n^'],
   ['---^\na: b\n---', `a${UNDO}b`, '---\na: b\n---\n\nb^'],
@@ -81,6 +84,7 @@ test.each([
   ['- a^\n- b', '# c\n\nd', '- a\n\n  # c\n\n  d\n- b'],
   ['a^', 'b\nc', 'ab\nc'],
   ['^\n---', 'Text\nmore', 'Text\nmore\n\n---'],
+  ['| a |\n| --- |\n^\n\nb', '| c |', '| a |\n| --- |\n| c |\n\nb'],
   ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],
 ])('in %j a pasted %j becomes %j', (text, pasted, expected) => {
   showText(page, text);

@@ -77,7 +77,11 @@ export function roomForText(
   if (!isBegun || isCode) return null;
 
   const neighbours = neighboursOf(state, number);
-  if (!isBelowPreview && isNextRow(neighbours, written)) return null;
+  // Below a table that is drawn, only a border tells a row from a text.
+  if (isNextRow(neighbours, written) && (!isBelowPreview || written.startsWith('|'))) {
+    const isGapBelow = isBelowPreview && !isGap(neighbours.below[0]);
+    return isGapBelow ? { above: insertion(place, ''), below: insertion(to, '\n') } : null;
+  }
   const margin = marginWithin(state, neighbours, line, written);
   const lines = (margin + written).split('\n');
   const [isGapAbove, isGapBelow] =

@@ -93,7 +93,7 @@ function shownBlocks(
   return previewBlocks(sections, edited).filter(({ type, startLine, endLine }) => {
     if (type !== 'table' || before === null) return true;
     const isWritten = edited.some((line) => startLine <= line && line <= endLine + 1);
-    return !isWritten || isCovered(before, doc.line(startLine).from);
+    return !isWritten || isCovered(before, doc.line(endLine).from);
   });
 }
 

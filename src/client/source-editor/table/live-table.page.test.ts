@@ -1,5 +1,6 @@
+/// <reference types="@vitest/browser-playwright" />
 import { beforeEach, describe, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { dropAt, type EditorPage, openEditor } from '../testing/editor-page.js';
 
 const HEADER = ['| Task | Owner | Done |', '|---|:---:|---|'];
@@ -205,6 +206,17 @@ describe('selected cells', () => {
     await userEvent.keyboard('{ArrowUp}!{Enter}');
     const both = withRows(typed, [ROWS[1] ?? '', '| Read | Bo | yes! |']);
     expect(page.editor.getValue()).toBe(both);
+  });
+
+  test('take the words of an input method', async () => {
+    await userEvent.dragAndDrop(cell(1, 1), cell(2, 1));
+    const { send } = cdp();
+    const firstKey = { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 } as const;
+    await send('Input.dispatchKeyEvent', firstKey);
+    await send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    await send('Input.insertText', { text: '你' });
+    await userEvent.keyboard('{Enter}');
+    expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann你')]);
   });
 
   test('are left by keys that lead further than a row', async () => {

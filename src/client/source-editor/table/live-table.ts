@@ -47,7 +47,9 @@ export function createLiveTableInteraction(
     handleKeyDown(event) {
       const view = getView();
       const selection = editing.selection();
-      if (!view || !selection || getMode() !== 'live' || isForInputMethod(event)) return false;
+      if (!view || !selection || getMode() !== 'live') return false;
+      // The first key of a word opens the cell, as any letter does.
+      if (editing.isCellOpen() && isForInputMethod(event)) return false;
       if (event.key === 'Escape') {
         editing.leave({ commit: false });
         event.preventDefault();

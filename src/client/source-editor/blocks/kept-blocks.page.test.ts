@@ -44,6 +44,7 @@ test.each([
   ['- a\n\n^b\n\n^c', '{Delete}', '- a\n\n^c'],
   ['1. a\n   1. ^b\n   2. ^c\n2. d', '{Delete}', '1. a\n^   1. c\n2. d'],
   ['1. a\n2. ^b\n3. ^c', '{Control>}x{/Control}d', '1. a\n2. d^c'],
+  ['| a |\n| --- |\n| b |\n^\nc^d', '{Delete}', '| a |\n| --- |\n| b |\n\n^d'],
   ['- a\n- b^\n- c', '{Control>}xzy{/Control}d', '- a\n- d^c'],
   ['# a\n^b\n^---', '{Delete}', '# a\n^---'],
   ['a^b\n\n```\nc^d\n```\n\ne', 'x', 'ax^\n```\nd\n```\n\ne'],

@@ -34,17 +34,24 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
   if (first.number === last.number) return [transaction];
   // Where whole lines go, those around them come to stand beside each other.
   const isFirstKept = before[0] === after[0];
-  const isLastKept = !isFirstKept && before.at(-1) === after.at(-1);
+  // Of the last one there may be only its end left.
+  const rest = after.at(-1) ?? '';
+  const isRest = edit.from === first.from && edit.insert === '' && rest.trim() !== '';
+  const isLastKept = !isFirstKept && (before.at(-1) === rest || isRest);
   const [start, end] = [Number(isFirstKept), Number(isLastKept)];
   const changed = (lines: readonly string[]) => lines.slice(start, lines.length - end);
   const { above, below } = neighboursOf(state, first.number + start, last.number - end);
-  const neighbours = { above, below: belowGone(state, edit, below) };
+  const kept = isLastKept ? [rest, ...below.slice(1)] : below;
+  const neighbours = { above, below: belowGone(state, edit, kept) };
   const [isGapAbove, isGapBelow] = gapsOfChanged(neighbours, changed(before), changed(after));
   const gapAt = (from: number) => [{ changes: { from, insert: '\n' } }];
+  const gaps = Number(isGapAbove) + Number(isGapBelow);
   return [
     ...(isGapAbove ? gapAt(doc.line(first.number + start).from) : []),
     transaction,
     ...(isGapBelow ? gapAt(doc.line(last.number - end).to) : []),
+    // The cursor stays before the words that are left.
+    ...(isRest && gaps > 0 ? [{ selection: { anchor: edit.from + gaps }, sequential: true }] : []),
   ];
 }
 

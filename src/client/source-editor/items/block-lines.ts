@@ -23,14 +23,19 @@ export function blockOn(
     : around.length - 1;
   const block = around[outer - 1];
   if (!block || block.name === 'Frontmatter') return null;
-  const preview = previewBlockAt(state, line);
-  if (preview) return { start: preview.startLine, end: preview.endLine, isParagraph: false };
   const { start, end } = linesOf(state, block);
+  const preview = previewBlockAt(state, line);
+  if (preview && preview.type !== 'table') {
+    return { start: preview.startLine, end: preview.endLine, isParagraph: false };
+  }
   if (block.name !== 'Paragraph') return { start, end, isParagraph: false };
   // A picture or a component may stand right beside a text.
   let [first, last] = [line, line];
   while (first > start && !previewBlockAt(state, first - 1)) first -= 1;
   while (last < end && !previewBlockAt(state, last + 1)) last += 1;
+  // All lines right below a table are its rows, also those that its preview leaves out.
+  const table = preview ?? (first > start ? previewBlockAt(state, first - 1) : null);
+  if (table?.type === 'table') return { start: table.startLine, end, isParagraph: false };
   return { start: first, end: last, isParagraph: true };
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { copyItems } from '../insertion/copy-items.js';
+import { liveMarkdown } from '../lines/live-decorations.js';
 import { reorder } from './reorder.js';
-import { written } from '../testing/written-text.js';
+import { stateOf, written } from '../testing/written-text.js';
 
 test.each([
   // Items pass items, each with all that belongs to it, and numbers stay where they are.
@@ -69,4 +70,11 @@ test.each([
   ['- ```\n  a|\n  ```', null],
 ])('Shift+Alt+ArrowDown in %j: %j', (text, result) => {
   expect(written(text, copyItems({ isCursorBelow: true }))).toBe(result);
+});
+
+test('a text passes a table with all its rows, also those with fewer cells', () => {
+  const table = '| a | b |\n| --- | --- |\n| 1 | 2 |\n| 3 |';
+  let { state } = stateOf('', liveMarkdown).update({ changes: { from: 0, insert: `Text\n\n${table}` } });
+  reorder('below')({ state, dispatch: (transaction) => ({ state } = transaction) });
+  expect(state.doc.toString()).toBe(`${table}\n\nText`);
 });

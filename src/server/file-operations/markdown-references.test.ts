@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createRandom } from '../git/testing/random.js';
 import { rewriteMarkdownRepositoryReferences } from './markdown-references.js';
 
 function rename(sourcePath: string, source: string, targetPath: string, replacementPath: string) {
@@ -20,6 +21,26 @@ test.each([
   ['| a |\n| - |\n| [a](docs/a.md) |', '| a |\n| - |\n| [a](docs/b.md) |'],
 ])('%j becomes %j', (source, renamed) => {
   expect(rename('README.md', source, 'docs/a.md', 'docs/b.md')).toBe(renamed);
+});
+
+test('the line breaks of a document do not decide which of its links are found', () => {
+  const pieces = [
+    '[a](a.md) ; ![a](<a.md> ; "title") ; [a]: a.md ; [a]: ; a.md ; <a.md> ; words ; <div>',
+    '</div> ; <a href="a.md" ; <img src=\'a.md\'/> ; > ; <!-- ; --> ; <pre> ; ``` ; ~~~ ; `',
+    '     ; - ; # ; --- ; \\ ; | a | b | ; | - | - |',
+  ].flatMap((line) => line.split(' ; '));
+  const random = createRandom(1);
+  const piece = () => random.pick(['', ...pieces]) + random.pick(['', ' ', '\n', '\n', '\n\n']);
+  for (let run = 0; run < 300; run += 1) {
+    const source = Array.from({ length: 2 + random.below(12) }, piece).join('');
+    const renamed = rename('README.md', source, 'a.md', 'b.md');
+    for (const lineBreak of ['\r\n', '\r']) {
+      const text = source.replaceAll('\n', lineBreak);
+      expect(rename('README.md', text, 'a.md', 'b.md'), JSON.stringify(source)).toBe(
+        renamed.replaceAll('\n', lineBreak),
+      );
+    }
+  }
 });
 
 test.each([

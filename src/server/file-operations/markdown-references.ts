@@ -36,7 +36,9 @@ function matchedSpans(text: string, pattern: RegExp, offset = 0): TextRange[] {
 function destinationsIn(source: string): TextRange[] {
   const code: TextRange[] = [];
   const destinations: TextRange[] = [];
-  markdown.parse(source).iterate({
+  // The parser knows "\n" alone. Every place stays where it is.
+  const lines = source.replaceAll('\r\n', ' \n').replaceAll('\r', '\n');
+  markdown.parse(lines).iterate({
     enter({ name, from, to }) {
       switch (name) {
         case 'CodeBlock':

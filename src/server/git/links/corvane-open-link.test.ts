@@ -1,3 +1,4 @@
+import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { createCorvaneOpenLink, createCorvaneShareLink } from './corvane-open-link.js';
@@ -43,17 +44,6 @@ test('a document that is not published cannot be shared, and the code says why',
     code: 'document_not_published',
     message: '当前文档已经提交，但尚未发布到 origin/main。',
   });
-  await expect(share({ file: 'gone.md' })).rejects.toMatchObject({
-    code: 'document_not_committed',
-    message: 'This document has not been committed yet. Sync it before sharing.',
-  });
-  // To publish everything else would not help.
-  await user.write('.git/info/exclude', 'own.md\n');
-  await user.write('own.md', 'own\n');
-  await expect(share({ file: 'own.md' })).rejects.toMatchObject({
-    code: 'document_hidden',
-    message: expect.stringContaining('Git ignores this document'),
-  });
 
   await user.git('update-ref', '-d', 'refs/remotes/origin/main');
   await expect(share()).rejects.toMatchObject({ code: 'document_not_published' });
@@ -78,4 +68,38 @@ test('a document that is not published cannot be shared, and the code says why',
   await expect(share()).rejects.toMatchObject({ code: 'github_origin_required' });
   await user.git('remote', 'remove', 'origin');
   await expect(share()).rejects.toThrow('No such remote');
+});
+
+test('where a publication would not help, none is offered', async () => {
+  const { user, originRoot } = await useGitFixture({
+    github: 'owner/notes',
+    files: { 'README.md': '# Notes\n', 'own.md': 'own\n' },
+  });
+  const inner = path.join(user.root, 'inner');
+  await user.git(
+    '-c',
+    'protocol.file.allow=always',
+    'submodule',
+    '--quiet',
+    'add',
+    originRoot,
+    inner,
+  );
+  await user.write('.gitignore', 'own.md\n');
+  await user.git('rm', '--quiet', '--cached', 'own.md');
+  await user.publish();
+  await rename(path.join(user.root, 'README.md'), path.join(user.root, 'Notes.md'));
+
+  const refusals = [
+    ['README.md', 'document_missing', 'was deleted or renamed'],
+    ['gone/never.md', 'document_missing', 'was deleted or renamed'],
+    ['inner/README.md', 'document_elsewhere', 'belongs to another repository'],
+    ['own.md', 'document_hidden', 'Git ignores this document'],
+  ] as const;
+  for (const [file, code, words] of refusals) {
+    await expect(createCorvaneShareLink({ repoRoot: user.root, file })).rejects.toMatchObject({
+      code,
+      message: expect.stringContaining(words),
+    });
+  }
 });

@@ -1,6 +1,9 @@
+import path from 'node:path';
 import { messageCatalog } from '../../../../public/i18n.js';
+import { treeAncestorDirectories } from '../../../../public/tree-state.js';
 import { extractTitle } from '../../../content/markdown/document-title.js';
 import type { WorktreeInfo } from '../../../types/repository.js';
+import { entryStatus } from '../../repository/entry-types.js';
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { githubRepositoryIdentityFromRemote } from '../../repository/github-remote.js';
 import { remoteBranchRef } from '../git-branch.js';
@@ -36,6 +39,14 @@ export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({
     'This repository does not have a recognizable GitHub origin.',
     '当前仓库没有可识别的 GitHub origin。',
   ],
+  'share.documentMissing': [
+    'This document was deleted or renamed. If it has a new name, open it and copy its link there.',
+    '当前文档已被删除或重命名。如果它有了新名称，请打开新文档，再从那里复制链接。',
+  ],
+  'share.documentElsewhere': [
+    'This document belongs to another repository inside this one, which alone can publish it. Open the folder of that repository to share the document.',
+    '当前文档属于此仓库内的另一个仓库，只有那个仓库才能发布它。如需分享，请打开那个仓库的文件夹。',
+  ],
   'share.documentModified': [
     'This document has uncommitted changes. Sync it before sharing.',
     '当前文档还有未提交修改，请先同步当前文档。',
@@ -59,6 +70,8 @@ type ShareLinkErrorCode =
   | 'primary_required'
   | 'main_required'
   | 'github_origin_required'
+  | 'document_missing'
+  | 'document_elsewhere'
   | 'document_hidden'
   | 'document_not_committed'
   | 'document_not_published';
@@ -100,6 +113,13 @@ function linkSource({
   };
 }
 
+/** Whether a submodule or another repository stands between the root and a file. */
+function isInInnerRepository(repoRoot: string, file: string): boolean {
+  return treeAncestorDirectories(file).some(
+    (folder) => entryStatus(path.join(repoRoot, folder, '.git')) !== null,
+  );
+}
+
 /** The published text only names the document; the link holds without it. */
 async function publishedTitle(
   git: (...args: string[]) => Promise<string>,
@@ -125,16 +145,26 @@ export async function createCorvaneShareLink(link: LinkedDocument): Promise<stri
   const repository = await readRepository();
   if (repository === '') throw refusal('github_origin_required', 'share.githubOriginRequired');
 
+  if (!entryStatus(path.join(repoRoot, file))) {
+    throw refusal('document_missing', 'share.documentMissing');
+  }
+
   const document = ['--', literalPath(file)];
-  const status = await git('status', '--porcelain=v1', '--untracked-files=all', ...document);
-  const uncommitted = async (key: 'share.documentModified' | 'share.documentUncommitted') =>
-    (await pathVisibility(repoRoot, file, gitRunner)) === 'hidden'
+  const uncommitted = async (key: 'share.documentModified' | 'share.documentUncommitted') => {
+    if (isInInnerRepository(repoRoot, file)) {
+      return refusal('document_elsewhere', 'share.documentElsewhere');
+    }
+    return (await pathVisibility(repoRoot, file, gitRunner)) === 'hidden'
       ? refusal('document_hidden', 'share.documentHidden')
       : refusal('document_not_committed', key);
+  };
+  const status = await git('status', '--porcelain=v1', '--untracked-files=all', ...document);
   if (status.trim() !== '') throw await uncommitted('share.documentModified');
+  // The last commit that touched a document may have taken it away.
+  const committed = await git('ls-tree', 'HEAD', ...document);
+  if (committed === '') throw await uncommitted('share.documentUncommitted');
   // Unlike "log", "rev-list" never prints signatures along.
   const rev = normalizeGitRevision(await git('rev-list', '-1', 'HEAD', ...document));
-  if (rev === '') throw await uncommitted('share.documentUncommitted');
   // Nothing also where the remote never had a branch.
   if ((await git('for-each-ref', '--contains', rev, remoteBranchRef('main'))).trim() === '') {
     throw refusal('document_not_published', 'share.documentUnpublished');

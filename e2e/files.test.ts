@@ -60,17 +60,17 @@ test('what is typed while a file gets another name goes to the new one', async (
   });
   await page.click('[data-tree-path="docs/plan.md"]', { button: 'right' });
   await page.click('[data-file-action="rename-file"]');
-  // A document stays one where its new name says nothing else.
-  await page.fill('#app-dialog-input', ' budget');
+  // A document stays one where its new name says no other type.
+  await page.fill('#app-dialog-input', ' budget 1.2');
   await page.click('#app-dialog-confirm');
   await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
   await page.click('#app-dialog-confirm');
   await page.click('.cm-line');
   await page.keyboard.press('Control+End');
   await page.keyboard.type('More.');
-  await page.waitForSelector('.document-tab.is-active:has-text("budget.md")');
+  await page.waitForSelector('.document-tab.is-active:has-text("budget 1.2.md")');
   await expect
-    .poll(() => readFile(path.join(root, 'docs/budget.md'), 'utf8'), { timeout: 10_000 })
+    .poll(() => readFile(path.join(root, 'docs/budget 1.2.md'), 'utf8'), { timeout: 10_000 })
     .toBe('# Plan\nMore.');
   expect(existsSync(path.join(root, 'docs/plan.md'))).toBe(false);
 });

@@ -1,4 +1,5 @@
 import { MARKDOWN_ENDING } from '../../file-address.js';
+import { fileTypeForPath } from '../../file-types.js';
 import { t } from './start-values.js';
 
 const segmentsOf = (path: string) => path.replaceAll('\\', '/').split('/').filter(Boolean);
@@ -22,8 +23,13 @@ export function stemLength(name: string): number {
   return dot > 0 ? dot : name.length;
 }
 
-/** A document stays one under a new name that says nothing else. */
+/**
+ * A document keeps its ending under a new name that says no other type. Names that no file can have
+ * are left to the server.
+ */
 export function renamedDocument(path: string, name: string): string {
   const [ending = ''] = MARKDOWN_ENDING.exec(path) ?? [];
-  return name.trim() === '' || name.includes('.') ? name : name.trim() + ending;
+  const wanted = name.trim();
+  const saysType = wanted.includes('.') && fileTypeForPath(wanted) !== null;
+  return saysType || /^$|\.$/.test(wanted) ? wanted : wanted + ending;
 }

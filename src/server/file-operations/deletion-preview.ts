@@ -1,4 +1,4 @@
-import { lstat, readdir } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import type { PathDeletePreview } from '../../types/file-operations.js';
 import type { GitRunner } from '../git/git-command.js';
@@ -9,6 +9,7 @@ import { entryFingerprint, operationFingerprint, referenceFingerprint } from './
 import { fileGitRecoverability } from './git-recoverability.js';
 import { operationError } from './operation-errors.js';
 import { createReferencePlan, referenceSummary } from './reference-plan.js';
+import { visibleFiles } from './visible-files.js';
 
 export type InspectedFile = Pick<FileOperationEntry, 'absolutePath' | 'fileStat'>;
 
@@ -30,7 +31,7 @@ export async function inspectDeletion(
   if (entry.kind === 'file') {
     return { preview: await filePreview(entry, gitRunner), entry, file: entry };
   }
-  const file = await folderPlaceholder(entry.absolutePath, locale);
+  const file = await folderPlaceholder(entry, locale);
   return { preview: directoryPreview(entry, file !== null), entry, file };
 }
 
@@ -60,14 +61,17 @@ async function filePreview(
   };
 }
 
-/** The one thing that a folder may hold when it is deleted. */
-async function folderPlaceholder(folder: string, locale: string): Promise<InspectedFile | null> {
-  const names = await readdir(folder);
-  if (names.length === 0) return null;
-  if (names.length > 1 || names[0] !== GITKEEP_FILENAME) {
+/** The one thing that a folder may hold when it is deleted, beside what Git ignores. */
+async function folderPlaceholder(
+  { root, relativePath }: FileOperationEntry,
+  locale: string,
+): Promise<InspectedFile | null> {
+  const [file, ...others] = await visibleFiles(root, relativePath);
+  if (file === undefined) return null;
+  if (others.length > 0 || file !== `${relativePath}/${GITKEEP_FILENAME}`) {
     throw operationError('directory_not_empty', locale);
   }
-  const absolutePath = path.join(folder, GITKEEP_FILENAME);
+  const absolutePath = path.join(root, file);
   const fileStat = await lstat(absolutePath);
   if (!fileStat.isFile() || fileStat.size > 0) {
     throw operationError('directory_placeholder_modified', locale);

@@ -6,9 +6,11 @@ import { type GitRunner, runGitCommand } from '../git/git-command.js';
 import { GITKEEP_FILENAME } from '../repository/file-record.js';
 import { queueWrite } from '../write-queue.js';
 import { type InspectedFile, inspectDeletion } from './deletion-preview.js';
+import type { FileOperationEntry } from './entries.js';
 import { assertCurrentFingerprint, entryFingerprint } from './fingerprints.js';
 import { type ManagedPlaceholders, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
+import { visibleFiles } from './visible-files.js';
 
 interface PathDeleteOptions {
   readonly repoRoot: string;
@@ -49,7 +51,7 @@ export async function deleteRepositoryPath({
   }
   await queueWrite(entry.absolutePath, async () => {
     if (file) deleteUnchangedFile(file, locale);
-    if (entry.kind === 'directory') await deleteEmptyFolder(entry.absolutePath, file, locale);
+    if (entry.kind === 'directory') await deleteEmptyFolder(entry, file, locale);
   });
   const marker = entry.kind === 'file' ? preview.path : `${preview.path}/${GITKEEP_FILENAME}`;
   managedPlaceholders?.delete(managedPlaceholderKey(entry.root, marker));
@@ -67,14 +69,16 @@ function deleteUnchangedFile({ absolutePath, fileStat }: InspectedFile, locale: 
 }
 
 async function deleteEmptyFolder(
-  folder: string,
+  { root, absolutePath, relativePath }: FileOperationEntry,
   placeholder: InspectedFile | null,
   locale: string,
 ): Promise<void> {
   try {
-    await rmdir(folder);
+    await rmdir(absolutePath);
   } catch (cause) {
     if (placeholder) {
+      // What Git ignores stays, and the tree shows the folder no more.
+      if ((await visibleFiles(root, relativePath)).length === 0) return;
       await writeFile(placeholder.absolutePath, '', { flag: 'wx' }).catch(() => undefined);
     }
     throw operationError('directory_not_empty', locale, { cause });

@@ -2,6 +2,7 @@ import { readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
+import { deleteRepositoryPath, previewRepositoryDelete } from './deletion.js';
 import { cleanupManagedDirectoryPlaceholder } from './folder-placeholders.js';
 import { createRepositoryDirectory } from './folder-creation.js';
 
@@ -23,12 +24,18 @@ test('a new folder holds a placeholder, so that Git can record it', async () => 
 });
 
 test('a folder that the tree does not show, since its documents are gone, can be made again', async () => {
-  const server = await useTestServer({ 'docs/deep/a.md': '' });
+  const server = await useTestServer({ 'docs/deep/a.md': '', '.gitignore': '.DS_Store' });
   await rm(path.join(server.root, 'docs/deep/a.md'));
-  const answer = await server.post('/api/create-directory', { name: 'docs' });
-  expect(answer.json()).toMatchObject({ path: 'docs', markerPath: 'docs/.gitkeep' });
-  const again = await server.post('/api/create-directory', { name: 'docs' });
-  expect(again.json()).toMatchObject({ code: 'file_target_conflict' });
+  await writeFile(path.join(server.root, 'docs/.DS_Store'), 'icons');
+  const create = () => server.post('/api/create-directory', { name: 'docs' });
+  expect((await create()).json()).toMatchObject({ path: 'docs', markerPath: 'docs/.gitkeep' });
+  expect((await create()).json()).toMatchObject({ code: 'file_target_conflict' });
+
+  const deletion = { repoRoot: server.root, targetPath: 'docs' };
+  const { fingerprint } = await previewRepositoryDelete(deletion);
+  await deleteRepositoryPath({ ...deletion, fingerprint });
+  expect(await readdir(path.join(server.root, 'docs'))).toEqual(['.DS_Store', 'deep']);
+  expect((await create()).status).toBe(201);
 });
 
 test('a folder is refused by its place first, then by its name', async () => {

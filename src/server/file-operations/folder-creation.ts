@@ -1,4 +1,4 @@
-import { mkdir, readdir, realpath, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { DirectoryCreationResult } from '../../types/file-operations.js';
 import type { GitRunner } from '../git/git-command.js';
@@ -9,6 +9,7 @@ import { queueWrite } from '../write-queue.js';
 import { normalizeEntryName, resolveExistingDirectory } from './entries.js';
 import { type ManagedPlaceholders, managedPlaceholderKey } from './folder-placeholders.js';
 import { operationError } from './operation-errors.js';
+import { visibleFiles } from './visible-files.js';
 
 interface DirectoryCreationOptions {
   readonly repoRoot: string;
@@ -19,15 +20,11 @@ interface DirectoryCreationOptions {
   readonly gitRunner?: GitRunner;
 }
 
-/**
- * Whether something stands at a place. A folder without any file does not count: Git knows only of
- * files, so the tree does not show one whose last document is gone.
- */
-async function isTaken(absolutePath: string): Promise<boolean> {
-  const status = entryStatus(absolutePath);
+/** Whether something stands at a place that the tree shows. */
+async function isTaken(root: string, place: string): Promise<boolean> {
+  const status = entryStatus(path.join(root, place));
   if (!status?.isDirectory()) return status !== null;
-  const entries = await readdir(absolutePath, { recursive: true, withFileTypes: true });
-  return entries.some((entry) => !entry.isDirectory());
+  return (await visibleFiles(root, place)).length > 0;
 }
 
 /** Every check of a creation; writes nothing. */
@@ -42,7 +39,7 @@ export async function previewRepositoryDirectoryCreation({
   const parent = await resolveExistingDirectory(root, parentPath, locale);
   const entryName = normalizeEntryName(name, locale);
   const directoryPath = path.posix.join(parent.relativePath, entryName);
-  if (await isTaken(path.join(root, directoryPath))) {
+  if (await isTaken(root, directoryPath)) {
     throw operationError('file_target_conflict', locale, { path: directoryPath });
   }
   const markerPath = `${directoryPath}/${GITKEEP_FILENAME}`;
@@ -61,7 +58,7 @@ export async function createRepositoryDirectory({
   const root = await realpath(options.repoRoot);
   const folder = path.join(root, result.path);
   await queueWrite(folder, async () => {
-    if (await isTaken(folder)) {
+    if (await isTaken(root, result.path)) {
       throw operationError('file_target_conflict', locale, { path: result.path });
     }
     await mkdir(folder, { recursive: true });

@@ -5,7 +5,7 @@ import { moveWhenFree } from '../../files.js';
 import { type ExitPatience, startDetachedProcess, waitForProcessExit } from '../../processes.js';
 
 /** An app is many files, of which an antivirus program may look at each. */
-const APP_PATIENCE_MS = 10_000;
+export const APP_PATIENCE_MS = 10_000;
 
 export interface StartedApp {
   readonly pid: number | undefined;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/machine.js';
 import { bootstrapWindowsApp, type WindowsInstallProgress } from './install.js';
 import {
@@ -311,12 +311,14 @@ test('an installation under an earlier name is replaced, but no folder that only
   }
 });
 
-test('an older package only starts what is installed', async () => {
+test('an older package only starts what is installed, also when that fails at first', async () => {
   const machine = useUpdate();
   machine.write(`${HOME}\\install-state.json`, '{"version":"3.1.0"}');
   const seen: WindowsInstallProgress[] = [];
+  const start = vi.fn(machine.system.start).mockRejectedValueOnce(new Error('spawn EBUSY'));
   await bootstrapWindowsApp({
     ...machine,
+    system: { ...machine.system, start },
     plan: installPlan(machine),
     onProgress: (progress) => seen.push(progress),
   });

@@ -16,7 +16,7 @@ import {
 import { WindowsInstallError } from './install-error.js';
 import { WINDOWS_INSTALL_MESSAGES } from './install-messages.js';
 import type { WindowsInstallPlan } from './install-plan.js';
-import type { InstallSystem, StartedApp } from './install-system.js';
+import { APP_PATIENCE_MS, type InstallSystem, type StartedApp } from './install-system.js';
 import { isFolderOfUserFiles, isInsideWindowsFolder, type WindowsInstallation } from './layout.js';
 
 type WindowsInstallPhase =
@@ -57,6 +57,7 @@ interface WindowsInstallOptions {
   readonly completionDelayMs?: number;
 }
 
+const START_POLL_MS = 100;
 const OLD_APP_PATIENCE = { timeoutMs: 30_000, pollMs: 150 };
 const STOP_PATIENCE = { timeoutMs: 5000, pollMs: 150 };
 
@@ -78,6 +79,22 @@ async function stopWindowsRelaunchedApp(app: StartedApp, system: InstallSystem):
   return system.waitForExit(app.pid, STOP_PATIENCE);
 }
 
+/** Windows refuses also while another program looks at this one: that says nothing against it. */
+async function startWhenFree(
+  program: string,
+  args: readonly string[],
+  system: InstallSystem,
+): Promise<StartedApp> {
+  for (let waited = 0; ; waited += START_POLL_MS) {
+    try {
+      return await system.start(program, args);
+    } catch (error) {
+      if (waited >= APP_PATIENCE_MS) throw error;
+    }
+    await system.wait(START_POLL_MS);
+  }
+}
+
 /** Starts the version in the app's place; fails when it doesn't come up. */
 async function startInstalledApp(
   { installed, confirmFile, args }: WindowsInstallPlan,
@@ -88,7 +105,7 @@ async function startInstalledApp(
   lock.release();
   try {
     const confirm = `${WINDOWS_INSTALL_CONFIRM_ARGUMENT}${confirmFile}`;
-    app = await system.start(installed.executable, [confirm, ...args]);
+    app = await startWhenFree(installed.executable, [confirm, ...args], system);
     await waitForWindowsRelaunchConfirmation(confirmFile, app, system);
   } catch (error) {
     const hasStartedBefore = !system.exists(installed.untriedStateFile);

@@ -11,10 +11,14 @@ import { BUILD_INFO, normalizeBuildInfo } from '../build-info.js';
 import { useGitFixture } from '../server/git/testing/use-git-fixture.js';
 import { listeningPort } from '../server/http/listen.js';
 import { saveDesktopUsageAnalyticsEnabled } from './configuration/config.js';
+import { corvaneDeepLinkUrl } from './links/deep-links.js';
+import type { MemoryShell } from './shell/memory.js';
 import { state } from './state.js';
+import { pretendOpenRepository } from './testing/open-repository.js';
 import { startApp } from './testing/running-app.js';
 import { macShipItJobLabelForBuildInfo, macUpdateCachePaths } from './updates/mac/updater-cache.js';
 import { zipArchive } from './updates/testing/zip-archive.js';
+import { withoutWindowsUpdateArguments } from './updates/windows/update-arguments.js';
 
 /** The hosted service on this machine: it has one release, and takes down what the app tells of its use. */
 async function useHostedService(
@@ -73,8 +77,8 @@ function pretendInstalledBuild(program: string, serviceUrl: string): void {
   });
 }
 
-test('an installed app tells numbers of its use, and starts the next version when it quits', async () => {
-  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
+/** An installed app on Windows, and a newer version that writes down how it is started. */
+async function useWindowsUpdate(folder: string) {
   const startedFile = path.join(folder, 'started');
   const program = `#!/bin/sh\nprintf '%s\\n' "$@" > '${startedFile}.part'\nmv '${startedFile}.part' '${startedFile}'\n`;
   const archive = zipArchive([{ name: 'Corvane 3.1.0/Corvane.exe', text: program }]);
@@ -82,41 +86,70 @@ test('an installed app tells numbers of its use, and starts the next version whe
   const localAppData = path.join(folder, 'Local App Data');
   pretendInstalledBuild(path.join(localAppData, 'Corvane/app/Corvane.exe'), service.url);
   vi.stubEnv('LOCALAPPDATA', localAppData);
+  await mkdir(path.dirname(process.execPath), { recursive: true });
+  const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';
+  return {
+    told: service.told,
+    start: (args: readonly string[] = []) =>
+      startApp(folder, { args, build: { packaged: true, platform: 'win32', version: '3.0.1' } }),
+    /** Quits with the update, and answers the arguments that the newer version gets. */
+    update: async (shell: MemoryShell): Promise<readonly string[]> => {
+      expect(shell.choose('File', 'Check for Updates...')).toBe(true);
+      await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
+      await chmod(path.join(localAppData, prepared), 0o755);
+      shell.quit();
+      await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
+      const started = await vi.waitFor(() => readFile(startedFile, 'utf8'), 10_000);
+      return started.trim().split('\n');
+    },
+  };
+}
+
+test('an installed app tells numbers of its use, and starts the next version when it quits', async () => {
+  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
+  const { told, start, update } = await useWindowsUpdate(folder);
   const userDataDir = path.join(folder, 'tessen');
   await saveDesktopUsageAnalyticsEnabled({ userDataDir, enabled: true });
 
   const workingFolder = process.cwd();
   onTestFinished(() => process.chdir(workingFolder));
-  await mkdir(path.dirname(process.execPath), { recursive: true });
   process.chdir(path.dirname(process.execPath));
-  const { shell, asked } = await startApp(folder, {
-    args: ['--repo', user.root],
-    build: { packaged: true, platform: 'win32', version: '3.0.1' },
-  });
+  const { shell, asked } = await start(['--repo', user.root]);
   // Else the next version could not take that folder.
   expect(process.cwd()).toBe(folder);
-  expect(shell.choose('File', 'Check for Updates...')).toBe(true);
-  await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
-  const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';
-  await chmod(path.join(localAppData, prepared), 0o755);
-
-  shell.quit();
-  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
-  const started = await vi.waitFor(() => readFile(startedFile, 'utf8'), 10_000);
-  expect(started.trim().split('\n')).toEqual([
+  expect(await update(shell)).toEqual([
     `--corvane-update-wait-pid=${process.pid}`,
     '--repo',
     user.root,
   ]);
   expect(asked).toEqual([]);
 
-  const told = service.told.join('\n');
-  expect(told).toContain('"launch_count":1');
-  expect(told).toContain('"repository_open_count":1');
-  expect(told).toContain('"state":"downloaded"');
+  const events = told.join('\n');
+  expect(events).toContain('"launch_count":1');
+  expect(events).toContain('"repository_open_count":1');
+  expect(events).toContain('"state":"downloaded"');
   for (const name of [hostname(), folder, path.basename(user.root), 'a.md']) {
-    expect(told).not.toContain(name);
+    expect(events).not.toContain(name);
   }
+});
+
+test('a folder that a link names while the app quits is not opened after Cancel, an update and a start', async () => {
+  const { user, folder } = await useGitFixture();
+  const { start, update } = await useWindowsUpdate(folder);
+  const link = corvaneDeepLinkUrl({ repoRoot: user.root });
+  const quitting = await start();
+  pretendOpenRepository('/notes', {
+    close: async () => quitting.shell.tell('second-instance', ['corvane', link], folder),
+  });
+  quitting.shell.quit();
+  await expect.poll(() => quitting.shell.calls).toContainEqual(['exit', 0]);
+  const relaunch = quitting.shell.calls.find(([operation]) => operation === 'relaunch');
+
+  const { shell, asked } = await start(String(relaunch?.[1]).split(','));
+  expect(asked).toEqual(['Open a folder that Corvane does not know?']);
+  const next = await start(withoutWindowsUpdateArguments(await update(shell)));
+  expect(next.asked).toEqual([]);
+  expect(state.activeServer).toBeNull();
 });
 
 test('on macOS the system’s updater gets the next version, and replaces the app where it stands', async () => {

@@ -1,3 +1,4 @@
+import { ownArguments } from './own-start.js';
 import { mayLeaveWorkbench } from './repository/leave-workbench.js';
 import { closeActiveServer } from './repository/server.js';
 import { state } from './state.js';
@@ -51,7 +52,7 @@ export async function quitAfterClosingServer(): Promise<void> {
       () =>
         state.nextStart &&
         !state.updateController?.hasPendingUpdateOnQuit() &&
-        shell.relaunch?.(state.nextStart),
+        shell.relaunch?.([...ownArguments(shell), ...state.nextStart]),
     ],
     (code) => shell.exit(code),
   );

@@ -58,7 +58,7 @@ test('closing the window saves its place, then closes the server, once', async (
   expect(close).toHaveBeenCalledOnce();
   // That start has ended at the lock, and nobody else would bring the app.
   // The next one begins in another folder.
-  expect(shell.calls).toContainEqual(['relaunch', ['--repo', '.', '--repo=/notes']]);
+  expect(shell.calls).toContainEqual(['relaunch', ['--repo=/notes']]);
   expect(operations(shell).slice(-4)).toEqual(['window.destroy', 'quit', 'relaunch', 'exit']);
   expect(JSON.parse(await readFile(desktopConfigPath(userDataDir), 'utf8'))).toMatchObject({
     repoRoot: '/notes',
@@ -66,12 +66,17 @@ test('closing the window saves its place, then closes the server, once', async (
   });
 });
 
-test('a click in the Dock while the app quits brings it back', async () => {
-  const { shell } = await startApp(folder, { build: { platform: 'darwin' } });
+test('a click in the Dock while the app quits brings it back as it was started', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => undefined);
+  const userData = `--corvane-dev-user-data-dir=${folder}/development`;
+  const { shell } = await startApp(folder, {
+    args: ['app.js', '--repo=/notes', userData],
+    build: { platform: 'darwin' },
+  });
   pretendOpenRepository('/notes', { close: async () => shell.tell('activate') });
   shell.quit();
   await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
-  expect(shell.calls).toContainEqual(['relaunch', []]);
+  expect(shell.calls).toContainEqual(['relaunch', [path.resolve('app.js'), userData]]);
 });
 
 test('a workbench that is ready first does not wait for the progress page', async () => {

@@ -70,7 +70,7 @@ interface DesktopState {
   pendingDesktopOpenRequest: DesktopOpenRequest | null;
   /** Never cleared again. */
   isQuitting: boolean;
-  /** The arguments to start with anew: somebody asked for the app after that, and got none. */
+  /** What the next start shall open: somebody asked for the app after that, and got none. */
   nextStart: readonly string[] | null;
   /** The quit has no steps left that could lose something: the process may end at any time. */
   isEverythingClosed: boolean;

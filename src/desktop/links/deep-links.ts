@@ -153,7 +153,7 @@ function optionValue(args: readonly string[], name: string): string {
 
 interface CommandLineOptions extends DeepLinkOptions {
   /** Where a relative `--repo` begins, when that is not this process's own folder. */
-  readonly folder?: string;
+  readonly folder?: string | undefined;
 }
 
 /** What a start asks for; `args` without the program itself. A deep link among them is all that counts. */

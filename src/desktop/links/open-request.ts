@@ -1,3 +1,4 @@
+import { isCorvaneLink } from '../../product-identity.js';
 import { showHomePage } from '../pages/home-page.js';
 import { beginRepositoryTransition } from '../repository/leave-workbench.js';
 import { openKnownRepository, showWorkbenchAgain } from '../repository/workspace.js';
@@ -78,11 +79,22 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
   }
 }
 
+/**
+ * The arguments that ask the next start for the same, in whatever folder it runs. A link stays one: the
+ * folder that it names is nobody's own word.
+ */
+function argumentsFor(request: DesktopOpenRequest, args: readonly string[]): readonly string[] {
+  if ('repository' in request || request.isFromLink) return args.filter(isCorvaneLink);
+  const { repoRoot, file } = request;
+  return [...(repoRoot ? [`--repo=${repoRoot}`] : []), ...(file ? [`--file=${file}`] : [])];
+}
+
 /** Takes what the system hands over while the app runs, or before it can open anything. */
-function receiveDesktopRequest(request: DesktopOpenRequest, args: readonly string[]): void {
+function receiveDesktopRequest(args: readonly string[], folder?: string): void {
+  const request = parseDesktopArgs(args, { folder });
   const { isDesktopReady } = state;
   if (state.isQuitting) {
-    state.nextStart = args;
+    state.nextStart = argumentsFor(request, args);
     return;
   }
   // Also for who is asked something first: the questions lie over the window.
@@ -103,14 +115,11 @@ export function handleSecondInstance(argv: readonly string[], folder: string): v
   const [program, ...args] = argv;
   // A package that is started from elsewhere wants to take the app's place, and needs it gone.
   if (state.isQuitting && program !== state.shell.argv[0]) return;
-  const request = parseDesktopArgs(args, { folder });
-  const repoRoot = 'repoRoot' in request ? request.repoRoot : '';
-  // Another process may have to read them, in a folder of its own: the last one counts.
-  receiveDesktopRequest(request, repoRoot ? [...args, `--repo=${repoRoot}`] : args);
+  receiveDesktopRequest(args, folder);
 }
 
 export function handleOpenUrl(url: string): void {
-  receiveDesktopRequest(parseDesktopArgs([url]), [url]);
+  receiveDesktopRequest([url]);
 }
 
 /** Opens what came while the app was still starting. */

@@ -60,12 +60,15 @@ async function currentRepoRoot(): Promise<string> {
   });
 }
 
-/** The document that the user named, in whatever folder they are. */
-async function namedDocument(repoRoot: string, file: string): Promise<OpenablePath> {
-  return resolveOpenablePath(repoRoot, path.resolve(file)).catch((cause: unknown) => {
-    if (!isMissingEntry(cause)) throw cause;
-    throw new Error(`There is no document "${file}" here.`, { cause });
-  });
+/** The document that the user named, in whatever folder they are; null for the repository itself. */
+async function namedDocument(repoRoot: string, file: string): Promise<OpenablePath | null> {
+  const document = await resolveOpenablePath(repoRoot, path.resolve(file)).catch(
+    (cause: unknown) => {
+      if (!isMissingEntry(cause)) throw cause;
+      throw new Error(`There is no document "${file}" here.`, { cause });
+    },
+  );
+  return document.relativePath === '' ? null : document;
 }
 
 /** Shows the repository of the current folder in the browser, from a running server or a new one. */

@@ -3,6 +3,7 @@ import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
 import { withJournal } from '../change-journal.js';
+import { textProperty } from '../external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from '../file-changes.js';
 import type { GitRunner } from '../git/git-command.js';
 import { hashFile } from '../hashes.js';
@@ -167,14 +168,25 @@ async function renameWithReferences(
     undo.unshift(() => moveFile({ ...move, from: move.to, to: move.from }, preview.path, locale));
     for (const change of changes) {
       const { file, earlier, content } = change;
-      await resolveRegularFile(source.root, relativeRepositoryPath(source.root, file), locale);
-      if (!overwriteFile(change)) throw operationError('file_operation_stale', locale);
+      const document = relativeRepositoryPath(source.root, file);
+      await resolveRegularFile(source.root, document, locale);
+      rewriteLinks(change, document, locale);
       undo.unshift(async () => overwriteFile({ file, earlier: content, content: earlier }));
     }
   } catch (error) {
     for (const step of undo) await step().catch(() => undefined);
     throw error;
   }
+}
+
+function rewriteLinks(change: FileChange, document: string, locale: string): void {
+  try {
+    if (overwriteFile(change)) return;
+  } catch (cause) {
+    if (!['EACCES', 'EPERM'].includes(textProperty(cause, 'code'))) throw cause;
+    throw operationError('file_link_protected', locale, { path: document, cause });
+  }
+  throw operationError('file_operation_stale', locale);
 }
 
 async function moveFile(

@@ -33,6 +33,10 @@ export const FILE_OPERATION_MESSAGES = messageCatalog({
     'Git ignores {path}, so nobody else would get it. Choose another name or location.',
     'Git 会忽略 {path}，其他人将收不到它。请换一个名称或位置。',
   ],
+  linkProtected: [
+    '{path} links to this file and is write-protected. Allow changes to it, then rename the file.',
+    '{path} 中有指向此文件的链接，但它处于写保护状态。请先允许修改它，再重命名此文件。',
+  ],
   stalePreview: [
     'The file or its references changed while the confirmation was open. Review the latest state and try again.',
     '确认期间文件或引用已经变化。请查看最新状态后重试。',
@@ -63,6 +67,7 @@ const REFUSALS = {
   file_target_conflict: [409, 'targetConflict'],
   file_name_ignored: [409, 'nameIgnored'],
   folder_marker_ignored: [409, 'folderIgnored'],
+  file_link_protected: [409, 'linkProtected'],
   file_operation_stale: [409, 'stalePreview'],
   file_delete_unrecoverable_confirmation_required: [409, 'deleteNeedsConfirmation'],
 } as const satisfies Readonly<Record<string, Refusal>>;

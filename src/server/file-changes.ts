@@ -9,7 +9,7 @@ import {
   unlinkSync,
   writeSync,
 } from 'node:fs';
-import { type FileHandle, lstat, open, rename, unlink } from 'node:fs/promises';
+import { type FileHandle, lstat, mkdir, open, rename, unlink } from 'node:fs/promises';
 import { isExistingEntry, isMissingEntry } from './repository/paths.js';
 
 /** Whether anything stands at a path, also a link that leads nowhere. */
@@ -21,6 +21,14 @@ export async function entryExists(absolutePath: string): Promise<boolean> {
     if (isMissingEntry(error)) return false;
     throw error;
   }
+}
+
+/**
+ * Makes a folder where none is yet. With `recursive` Node says of a read-only disk that the folder
+ * around it is missing.
+ */
+export async function makeFolder(absolutePath: string): Promise<void> {
+  if (!(await entryExists(absolutePath))) await mkdir(absolutePath);
 }
 
 /** Writes a new file whole or not at all; answers false when something stands there already. */

@@ -30,6 +30,10 @@ const SERVER_MESSAGES = messageCatalog({
     'Another program is working with Git here, or was stopped in the middle. If none is at work any more, delete {file}.',
     '其他程序正在使用 Git，或在中途被停止。如果已经没有程序在使用，请删除 {file}。',
   ],
+  imageIgnored: [
+    'Git ignores such pictures in {folder}, so nobody else would see this one. Save it where Git does not ignore it, and insert it from there.',
+    'Git 会忽略 {folder} 中的此类图片，其他人将看不到它。请将图片保存到 Git 不会忽略的位置，再从那里插入。',
+  ],
   imageTypeUnsupported: ['Unsupported image type: {type}', '不支持的图片类型：{type}'],
   jsonParseError: [
     'JSON parsing failed. The original text is shown.',

@@ -1,10 +1,10 @@
-import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
 import type { ImageAssetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { createFile } from '../file-changes.js';
+import { textProperty } from '../external-command.js';
+import { createFile, makeFolder } from '../file-changes.js';
 import { checkNewName } from '../file-operations/new-names.js';
 import { sha256 } from '../hashes.js';
 import { readJsonFields } from '../http/json-request.js';
@@ -54,13 +54,19 @@ export async function writeImageAssetPayload(
     path: relativePath,
     source: document.relativePath,
     locale,
+  }).catch((error: unknown) => {
+    // The picture has no name of its own that somebody could change.
+    const code = textProperty(error, 'code');
+    if (code !== 'file_name_ignored') throw error;
+    const values = { folder: path.posix.dirname(relativePath) };
+    throw new HttpStatusError(409, localizedServerMessage(locale, 'imageIgnored', values), code);
   });
 
   await beforeWrite();
   await keepPrivate();
   const target = path.join(folder, name);
   await queueWrite(folder, async () => {
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     // What stands there already is the same image, pasted twice within a second.
     await createFile(target, bytes);
   });

@@ -1,6 +1,7 @@
-import { mkdir, realpath, rmdir, writeFile } from 'node:fs/promises';
+import { realpath, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { DirectoryCreationResult } from '../../types/file-operations.js';
+import { makeFolder } from '../file-changes.js';
 import type { GitRunner } from '../git/git-command.js';
 import { pathVisibility } from '../git/hidden-files.js';
 import { entryStatus } from '../repository/entry-types.js';
@@ -61,7 +62,7 @@ export async function createRepositoryDirectory({
     if (await isTaken(root, result.path)) {
       throw operationError('file_target_conflict', locale, { path: result.path });
     }
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     try {
       await writeFile(path.join(root, result.markerPath), '', { flag: 'wx' });
     } catch (error) {

@@ -70,6 +70,7 @@ test('what is meant for others takes no name that Git ignores', async () => {
   ];
   for (const refusal of refusals) expect(refusal).toMatchObject({ code: 'file_name_ignored' });
   expect(refusals[0]).toMatchObject({ error: expect.stringContaining('drafts of the plan.md') });
+  expect(refusals[5]).toMatchObject({ error: expect.stringContaining('pictures in _assets') });
   const folder = { parentPath: 'data', name: 'new' };
   expect((await server.post('/api/create-directory', folder)).json()).toMatchObject({
     code: 'folder_marker_ignored',

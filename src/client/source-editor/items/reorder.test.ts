@@ -74,7 +74,9 @@ test.each([
 
 test('a text passes a table with all its rows, also those with fewer cells', () => {
   const table = '| a | b |\n| --- | --- |\n| 1 | 2 |\n| 3 |';
-  let { state } = stateOf('', liveMarkdown).update({ changes: { from: 0, insert: `Text\n\n${table}` } });
+  let { state } = stateOf('', liveMarkdown).update({
+    changes: { from: 0, insert: `Text\n\n${table}` },
+  });
   reorder('below')({ state, dispatch: (transaction) => ({ state } = transaction) });
   expect(state.doc.toString()).toBe(`${table}\n\nText`);
 });

@@ -150,7 +150,9 @@ test('source and preview scroll together, and selected lines go with their text'
     page.locator(selector).evaluate((element, by) => element.scrollBy(0, by), top);
   // What one side has moved on the other would else hide the next scroll there.
   const comeFromOtherSide = () =>
-    page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
+    page.evaluate(async () => {
+      for (let frame = 0; frame < 10; frame += 1) await new Promise(requestAnimationFrame);
+    });
 
   await page.locator(heading(81)).evaluate((element) => element.scrollIntoView());
   await page.click('#mode-source');
@@ -173,6 +175,31 @@ test('source and preview scroll together, and selected lines go with their text'
   await page.click('#mode-live');
   await page.click('#mode-preview');
   await isAtTop(heading(41), '#document-content');
+});
+
+test('who scrolls the preview stays there, however late the source follows', async () => {
+  const paragraph = 'Some words.\n'.repeat(40);
+  const { page } = await openWorkbench({
+    files: { 'README.md': `${paragraph}\n`.repeat(20) },
+  });
+  await page.click('#mode-source');
+  await page.waitForSelector('.cm-line');
+  const places = await page.evaluate(async () => {
+    const preview = document.querySelector('#document-content') ?? document.body;
+    const keepBusy = () => {
+      for (const end = performance.now() + 150; performance.now() < end;);
+    };
+    preview.addEventListener('scroll', keepBusy);
+    document.querySelector('.cm-scroller')?.addEventListener('scroll', keepBusy);
+    const found: number[] = [];
+    for (const place of [600, 1000, 1500, 700]) {
+      preview.scrollTop = place;
+      for (let frame = 0; frame < 15; frame += 1) await new Promise(requestAnimationFrame);
+      found.push(preview.scrollTop);
+    }
+    return found;
+  });
+  expect(places).toEqual([600, 1000, 1500, 700]);
 });
 
 const RULES = { types: ['decision', 'note'], basicFields: ['owner', 'last_updated'] };

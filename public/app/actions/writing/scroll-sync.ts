@@ -15,21 +15,26 @@ import { positionLiveToolbar } from '../../editing/live-toolbar.js';
 /** By path, where the writer was in Live mode. */
 const liveLines = new Map<string, number>();
 
-/** How long the scrolling that the page caused itself may take to arrive. */
-const ECHO_MS = 80;
+/**
+ * How long the scrolling that the page caused itself may take to arrive: the editor measures first.
+ * Counted in frames, since on a busy machine these come late, and it with them.
+ */
+const ECHO_FRAMES = 5;
 /** The cursor on the last line leaves a few pixels below it. */
 const END_MARGIN = 8;
 
-let echoTimer: number | undefined;
+let echoFrame = 0;
 /** With what the preview began when it was last scrolled. */
 let previewLine: number | null = null;
 
 function lead(source: 'source' | 'preview'): void {
   state.scrollSyncSource = source;
-  clearTimeout(echoTimer);
-  echoTimer = window.setTimeout(() => {
-    state.scrollSyncSource = null;
-  }, ECHO_MS);
+  cancelAnimationFrame(echoFrame);
+  const awaitEcho = (frames: number) => {
+    if (frames === 0) state.scrollSyncSource = null;
+    else echoFrame = requestAnimationFrame(() => awaitEcho(frames - 1));
+  };
+  awaitEcho(ECHO_FRAMES);
 }
 
 export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {

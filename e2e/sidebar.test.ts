@@ -140,6 +140,8 @@ test('panes and colours are as the reader left them', async () => {
   await expect.poll(() => tree.evaluate(({ scrollTop }) => scrollTop)).toBe(300);
 
   await page.click('#sidebar-toggle');
+  // The flash stays until it is seen.
+  await page.evaluate(() => Reflect.set(window, 'setTimeout', () => 0));
   await page.keyboard.press('Alt+2');
   await page.waitForSelector('#sidebar-tab-favorites.is-active.has-shortcut-feedback');
 });

@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { queueWrite } from '../write-queue.js';
 
-/** Longer than a busy machine takes from emptying a file to writing its new text. */
+/** Longer than a program takes from emptying a file to writing its new text. */
 const EMPTIED_FILE_MS = 500;
 const LOOK_AGAIN_MS = 20;
 
@@ -27,14 +27,15 @@ export async function readDocumentText(absolutePath: string): Promise<DocumentTe
  * followed them would lose the writer's place, and the table cell in which they write.
  */
 export async function readSettledDocumentText(absolutePath: string): Promise<DocumentText> {
-  const document = await readDocumentText(absolutePath);
+  let document = await readDocumentText(absolutePath);
   if (document.text !== '') return document;
   const { mtimeMs } = await stat(absolutePath);
-  const end = Math.min(mtimeMs, Date.now()) + EMPTIED_FILE_MS;
-  while (Date.now() < end) {
+  const isNewlyEmpty = Date.now() - mtimeMs < EMPTIED_FILE_MS;
+  // Counted, since a busy machine keeps the other program waiting as well.
+  const looks = isNewlyEmpty ? EMPTIED_FILE_MS / LOOK_AGAIN_MS : 1;
+  for (let look = 0; look < looks && document.text === ''; look += 1) {
     await wait(LOOK_AGAIN_MS);
-    const later = await readDocumentText(absolutePath);
-    if (later.text !== '') return later;
+    document = await readDocumentText(absolutePath);
   }
   return document;
 }

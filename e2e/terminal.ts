@@ -61,9 +61,10 @@ export async function useTerminal(): Promise<Terminal> {
   return { root, server, corvane };
 }
 
+/** One below those that the system hands out: none of the connections beside this test takes it. */
 export async function freePort(): Promise<number> {
   const probe = createServer();
-  const port = await listenWithFallback(probe, 0);
+  const port = await listenWithFallback(probe, 20_000 + Math.floor(Math.random() * 10_000));
   probe.close();
   return port;
 }

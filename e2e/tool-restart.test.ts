@@ -3,14 +3,15 @@ import path from 'node:path';
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
-import { PROGRAM, useTerminal } from './terminal.js';
+import { freePort, PROGRAM, useTerminal } from './terminal.js';
 
 test('after an update the page restarts its server, and what is typed meanwhile is kept', async () => {
   const { root, corvane } = await useTerminal();
   const program = path.join(root, '../program');
   await cp(PROGRAM, program, { recursive: true });
   await symlink(path.join(PROGRAM, '../node_modules'), path.join(program, 'node_modules'));
-  const address = /http:\S+/.exec(await corvane('README.md --port 0', { program }))?.[0] ?? '';
+  const address =
+    /http:\S+/.exec(await corvane(`README.md --port ${await freePort()}`, { program }))?.[0] ?? '';
   const browser = await chromium.launch({ executablePath: findBrowser() });
   onTestFinished(() => browser.close());
   const page = await browser.newPage();

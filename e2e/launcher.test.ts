@@ -24,7 +24,7 @@ test('a second command finds the server of the first', async () => {
 test('a server stays where its page waits, until a command wants it elsewhere', async () => {
   const { corvane, server } = await useTerminal();
   const other = createServer((_request, response) => response.end('something else'));
-  const wanted = await listenWithFallback(other, 0);
+  const wanted = await listenWithFallback(other, await freePort());
   const address = /http:\/\/[\d.:]+/.exec(await corvane(`--port ${wanted}`))?.[0];
   expect(address).not.toContain(`:${wanted}`);
   other.close();
@@ -53,7 +53,8 @@ test('a server restarts after an update of the program, whatever became of its d
   expect(await corvane(`--port ${port}`, { program })).toBe(
     `Corvane already running at http://127.0.0.1:${port}/?repo=notes\n`,
   );
-  expect(await server()).not.toBe(first);
+  // It notes its process right after it answers.
+  await expect.poll(server).not.toBe(first);
 });
 
 test.each(['restart', 'SIGTERM'])('a %s lets a sync finish', async (end) => {

@@ -6,7 +6,8 @@ import { isPortAvailable, laterPorts } from '../server/http/listen.js';
 import { comesTrue } from './comes-true.js';
 import { readServerRecord, sameRepositoryCorvane } from './server-record.js';
 
-const HEALTH_CHECK_TIMEOUT_MS = 500;
+/** A server on a busy machine looks at its program's files for a while before it answers. */
+const HEALTH_CHECK_TIMEOUT_MS = 3000;
 
 /** A server that restarts may finish its changes first. */
 const RESTART = { timeoutMs: 15_000, intervalMs: 150 };

@@ -1,4 +1,5 @@
-import { lineAfter, lineChangesBetween } from './line-changes.js';
+import { lineAfter } from './found-lines.js';
+import { lineChangesBetween } from './line-changes.js';
 
 type Lines = readonly string[];
 
@@ -41,7 +42,7 @@ export function withoutConflicts(lines: Lines, conflicts: readonly Conflict[]): 
 export function withConflicts(joined: Lines, lines: Lines, conflicts: readonly Conflict[]): Lines {
   if (conflicts.length === 0) return joined;
   const changes = lineChangesBetween(withoutConflicts(lines, conflicts), joined);
-  const result: string[] = [];
+  const parts: Lines[] = [];
   let done = 0;
   let taken = 0;
   for (const { start, middle, end } of conflicts) {
@@ -51,9 +52,9 @@ export function withConflicts(joined: Lines, lines: Lines, conflicts: readonly C
     const opening = Math.max(done, lineAfter(changes, first).start);
     const closing = count === 0 ? opening : lineAfter(changes, first + count - 1).end;
     const to = Math.max(opening, closing);
-    result.push(...joined.slice(done, opening), ...lines.slice(start, start + 1));
-    result.push(...joined.slice(opening, to), ...lines.slice(middle, end));
+    parts.push(joined.slice(done, opening), lines.slice(start, start + 1));
+    parts.push(joined.slice(opening, to), lines.slice(middle, end));
     done = to;
   }
-  return [...result, ...joined.slice(done)];
+  return [...parts, joined.slice(done)].flat();
 }

@@ -128,6 +128,16 @@ test('a text may have any number of lines', () => {
   expect(joinTexts(text, `mine\n${text}`, `${text}theirs\n`).text).toBe(`mine\n${text}theirs\n`);
 });
 
+test('a formatter changes hundreds of lines around the one that is written', () => {
+  const lines = Array.from({ length: 2000 }, (_, index) =>
+    index % 3 === 0 ? `Paragraph ${index}` : `* item ${index}`,
+  );
+  const [earlier, others] = [lines.join('\n'), lines.join('\n').replaceAll('*', '-')];
+  const write = (text: string) => text.replace('Paragraph 999\n', 'Paragraph 999 mine\n');
+  const joined = { text: write(others), isWhole: true };
+  expect(joinTexts(earlier, write(earlier), others)).toEqual(joined);
+});
+
 test('whatever two people do to the lines of a text, each of their changes is there once', () => {
   for (let seed = FIRST_SEED; seed < FIRST_SEED + CASES; seed += 1) {
     const random = createRandom(seed);

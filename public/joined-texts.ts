@@ -22,12 +22,17 @@ interface Change {
   readonly lines: Lines;
 }
 
+/** Lines that went are changes of their own, one by one: others may still write in some of them. */
 const changesBetween = (before: Lines, after: Lines): readonly Change[] =>
-  lineChangesBetween(before, after).map(({ beforeStart, beforeEnd, afterStart, afterEnd }) => ({
-    start: beforeStart,
-    end: beforeEnd,
-    lines: after.slice(afterStart, afterEnd),
-  }));
+  lineChangesBetween(before, after).flatMap(({ beforeStart, beforeEnd, afterStart, afterEnd }) => {
+    const lines = after.slice(afterStart, afterEnd);
+    const count = lines.length > 0 ? 1 : beforeEnd - beforeStart;
+    return Array.from({ length: count }, (_, index) => ({
+      start: beforeStart + index,
+      end: lines.length > 0 ? beforeEnd : beforeStart + index + 1,
+      lines,
+    }));
+  });
 
 const isSameStretch = (one: Change, other: Change) =>
   one.start === other.start && one.end === other.end;

@@ -3,15 +3,17 @@ import { type Hunk, hunksBetween } from './document-changes.js';
 type Lines = readonly string[];
 type Words = readonly string[];
 
-/** With more pairs of lines than these, nobody rewrote single lines. */
-const MAX_PAIRS = 10_000;
+/** Whether a change is small enough to compare each of its lines with all others. */
+export function isComparable({ beforeStart, beforeEnd, afterStart, afterEnd }: Hunk): boolean {
+  return (beforeEnd - beforeStart) * (afterEnd - afterStart) <= 10_000;
+}
 
 /** Chinese and Japanese have no blanks: there each character counts. */
 const WORD = /[\u3040-\u9fff]|(?:(?![\u3040-\u9fff])[\p{L}\p{N}])+/gu;
 
 const hasWords = (line: string) => /[\p{L}\p{N}]/u.test(line);
 
-const wordsOf = (lines: Lines): Words => lines.join('\n').match(WORD) ?? [];
+export const wordsOf = (lines: Lines): Words => lines.join('\n').match(WORD) ?? [];
 
 /** What is left of some words without others, each taken away as often as it stands there. */
 function wordsWithout(words: Words, others: Words): Words {
@@ -25,9 +27,9 @@ function wordsWithout(words: Words, others: Words): Words {
 }
 
 /** How much two lines have in common, up to 1; 0 when neither is the other one rewritten. */
-function likeness(before: Words, after: Words): number {
+export function likeness(before: Words, after: Words): number {
   const shared = before.length - wordsWithout(before, after).length;
-  const isRewritten = shared * 2 > Math.min(before.length, after.length);
+  const isRewritten = shared > 0 && shared * 2 >= Math.min(before.length, after.length);
   return isRewritten ? (shared * 2) / (before.length + after.length) : 0;
 }
 
@@ -63,14 +65,18 @@ function rewrittenLines(before: Lines, after: Lines): readonly (readonly [number
   return pairs;
 }
 
-/** Lines that went, one by one. */
-function deletedLines(hunk: Hunk): readonly Hunk[] {
-  if (hunk.afterStart < hunk.afterEnd) return [hunk];
-  return Array.from({ length: hunk.beforeEnd - hunk.beforeStart }, (_, index) => ({
-    ...hunk,
-    beforeStart: hunk.beforeStart + index,
-    beforeEnd: hunk.beforeStart + index + 1,
-  }));
+/** Whether a paragraph was wrapped anew between two changes: both are one then. */
+function haveWordsGoneOver(before: Lines, after: Lines, upper: Hunk, lower: Hunk): boolean {
+  const [above, below] = [upper, lower].map(({ beforeStart, beforeEnd, afterStart, afterEnd }) => {
+    const words = wordsOf(after.slice(afterStart, afterEnd));
+    const gone = wordsWithout(wordsOf(before.slice(beforeStart, beforeEnd)), words);
+    return { words, gone };
+  });
+  const [first, last] = [below?.words[0], above?.words.at(-1)];
+  return (
+    (first !== undefined && above?.gone.includes(first) === true) ||
+    (last !== undefined && below?.gone.includes(last) === true)
+  );
 }
 
 /**
@@ -82,8 +88,7 @@ function cutAtRewrittenLines(before: Lines, after: Lines, hunks: readonly Hunk[]
   if (!first || !last) return [];
   const { beforeStart, afterStart } = first;
   const { beforeEnd, afterEnd } = last;
-  const pairCount = (beforeEnd - beforeStart) * (afterEnd - afterStart);
-  if (pairCount <= 1 || pairCount > MAX_PAIRS) return hunks;
+  if (!isComparable({ beforeStart, beforeEnd, afterStart, afterEnd })) return hunks;
 
   const parts: Hunk[] = [];
   let rest = { beforeStart, afterStart };
@@ -106,39 +111,84 @@ function cutAtRewrittenLines(before: Lines, after: Lines, hunks: readonly Hunk[]
   }
   cut(beforeEnd, afterEnd);
 
-  // In a paragraph that was wrapped anew, words went from line to line: it stays one change.
-  const words = parts.map((part) => ({
-    old: wordsOf(before.slice(part.beforeStart, part.beforeEnd)),
-    now: wordsOf(after.slice(part.afterStart, part.afterEnd)),
-  }));
-  const gone = words.flatMap(({ old, now }) => wordsWithout(old, now));
-  const come = words.flatMap(({ old, now }) => wordsWithout(now, old));
-  const hasMovedWords = wordsWithout(gone, come).length < gone.length;
-  return hasMovedWords ? hunks : parts;
+  const isWrapped = parts.some((part, index) => {
+    const next = parts[index + 1];
+    return next?.afterStart === part.afterEnd && haveWordsGoneOver(before, after, part, next);
+  });
+  return isWrapped ? hunks : parts;
+}
+
+/** Where each line stands that there is once. */
+function singleLines(lines: Lines, start: number, end: number): ReadonlyMap<string, number> {
+  const places = new Map<string, number>();
+  const repeated = new Set<string>();
+  for (let index = start; index < end; index += 1) {
+    const line = lines[index] ?? '';
+    if (places.has(line)) repeated.add(line);
+    places.set(line, index);
+  }
+  for (const line of repeated) places.delete(line);
+  return places;
+}
+
+/** Most of the places that ascend together. */
+function ascending(places: readonly (readonly [number, number])[]) {
+  interface Row {
+    readonly place: readonly [number, number];
+    readonly previous: Row | undefined;
+  }
+  const ends: Row[] = [];
+  for (const place of places) {
+    let [low, high] = [0, ends.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((ends[middle]?.place[1] ?? 0) < place[1]) low = middle + 1;
+      else high = middle;
+    }
+    ends[low] = { place, previous: ends[low - 1] };
+  }
+  const result: (readonly [number, number])[] = [];
+  for (let row = ends.at(-1); row; row = row.previous) result.push(row.place);
+  return result.reverse();
+}
+
+/** A formatter changes more lines at once than are compared: then they are, from one that stayed to the next. */
+function partedAtLinesThatStayed(before: Lines, after: Lines, hunk: Hunk): readonly Hunk[] {
+  if (isComparable(hunk)) return [hunk];
+  const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
+  const later = singleLines(after, afterStart, afterEnd);
+  const stayed = ascending(
+    [...singleLines(before, beforeStart, beforeEnd)].flatMap(([line, index]) => {
+      const place = later.get(line);
+      return place === undefined ? [] : [[index, place] as const];
+    }),
+  );
+  let [start, laterStart] = [beforeStart, afterStart];
+  return [...stayed, [beforeEnd, afterEnd] as const].flatMap(([end, laterEnd]) => {
+    const [first, laterFirst] = [start, laterStart];
+    [start, laterStart] = [end + 1, laterEnd + 1];
+    return hunksBetween(before.slice(first, end), after.slice(laterFirst, laterEnd)).map(
+      (part) => ({
+        beforeStart: first + part.beforeStart,
+        beforeEnd: first + part.beforeEnd,
+        afterStart: laterFirst + part.afterStart,
+        afterEnd: laterFirst + part.afterEnd,
+      }),
+    );
+  });
 }
 
 /** The changes between two texts, line by line as far as single lines were changed. */
 export function lineChangesBetween(before: Lines, after: Lines): readonly Hunk[] {
   const groups: Hunk[][] = [];
-  for (const hunk of hunksBetween(before, after)) {
+  const hunks = hunksBetween(before, after).flatMap((hunk) =>
+    partedAtLinesThatStayed(before, after, hunk),
+  );
+  for (const hunk of hunks) {
     const group = groups.at(-1);
     const between = before.slice(group?.at(-1)?.beforeEnd ?? 0, hunk.beforeStart);
     if (group && !between.some(hasWords)) group.push(hunk);
     else groups.push([hunk]);
   }
-  return groups.flatMap((group) => cutAtRewrittenLines(before, after, group)).flatMap(deletedLines);
-}
-
-interface LineStretch {
-  readonly start: number;
-  readonly end: number;
-}
-
-/** What stands for a line after some changes; empty when it is gone. */
-export function lineAfter(changes: readonly Hunk[], line: number): LineStretch {
-  const change = changes.findLast(({ beforeStart }) => beforeStart <= line);
-  if (!change) return { start: line, end: line + 1 };
-  if (line < change.beforeEnd) return { start: change.afterStart, end: change.afterEnd };
-  const start = line - change.beforeEnd + change.afterEnd;
-  return { start, end: start + 1 };
+  return groups.flatMap((group) => cutAtRewrittenLines(before, after, group));
 }

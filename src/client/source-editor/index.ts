@@ -180,6 +180,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       EditorView.updateListener.of((update) => {
         table.handleUpdate(update);
         component.handleUpdate(update);
+        loading.handleUpdate(update);
         if (update.docChanged && !loading.isUnderWay()) {
           options.onChange?.(update.state.doc.toString());
         }

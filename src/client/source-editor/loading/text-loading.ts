@@ -1,11 +1,13 @@
 import { type StateEffect, Transaction } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
+import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
 import { minimalDocumentChange } from '../text-changes.js';
 import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
+import { areKeysForText } from '../key-owner.js';
 import { changesToNewerText } from './newer-text.js';
+import { placeInNewerText, type WritersPlace } from './writers-place.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
 import { startNewHistory } from '../undo-history.js';
 
@@ -25,6 +27,7 @@ interface TextLoadingOptions {
 }
 
 interface TextLoading extends Pick<SourceEditor, 'setValue' | 'keepDocument'> {
+  readonly handleUpdate: (update: ViewUpdate) => void;
   /** Whether a change of the text is the page's own. */
   readonly isUnderWay: () => boolean;
   readonly stop: () => void;
@@ -41,12 +44,31 @@ export function loadTexts({
   let loadedDocument = nameDocument();
   let isUnderWay = false;
   let highlightTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The file's text while others change it, and the place that its writer has not left since. */
+  let newer: { readonly text: string; readonly place: WritersPlace } | null = null;
 
-  function replaceText(text: string, isSameDocument: boolean, isHighlighted: boolean): void {
+  function placeOfWriter(): WritersPlace | null {
+    const { doc, selection } = view.state;
+    const { empty, head: cursor } = selection.main;
+    const isWriting = view.root.activeElement === view.contentDOM && areKeysForText(view.state);
+    return isWriting && empty && selection.ranges.length === 1
+      ? (newer?.place ?? { text: doc.toString(), cursor })
+      : null;
+  }
+
+  function replaceText(newText: string, isSameDocument: boolean, isHighlighted: boolean): void {
     const current = view.state.doc.toString();
-    const changes = isSameDocument
-      ? changesToNewerText(current, text)
-      : [{ from: 0, to: current.length, insert: text }];
+    const place = isSameDocument ? placeOfWriter() : null;
+    newer = place && { text: newText, place };
+    const { text, cursor } = place
+      ? placeInNewerText(place, newText)
+      : { text: newText, cursor: null };
+    const changes = view.state.changes(
+      isSameDocument
+        ? [...changesToNewerText(current, text)]
+        : { from: 0, to: current.length, insert: text },
+    );
+    const isMoved = cursor !== null && cursor !== view.state.selection.map(changes).main.head;
     const { from, insert } = minimalDocumentChange(current, text);
     const highlight = isHighlighted ? { from, to: from + insert.length } : null;
     isUnderWay = true;
@@ -55,6 +77,7 @@ export function loadTexts({
       if (isSameDocument) view.dispatch({ effects: view.scrollSnapshot() });
       view.dispatch({
         changes,
+        ...(isMoved && { selection: { anchor: cursor } }),
         effects: [
           remoteMergeHighlightEffect.of(highlight),
           ...(isSameDocument
@@ -75,10 +98,27 @@ export function loadTexts({
     }, HIGHLIGHT_MS);
   }
 
+  /** Whoever goes on has made the text theirs, and whoever leaves takes their empty line along. */
+  function handleUpdate({ docChanged, selectionSet, startState, state }: ViewUpdate): void {
+    if (isUnderWay || !newer || !(docChanged || selectionSet)) return;
+    const [before, now] = [startState, state].map(
+      ({ doc, selection }) => doc.lineAt(selection.main.head).number,
+    );
+    const { text } = newer;
+    newer = null;
+    if (docChanged || before === now) return;
+    // Whoever moved the cursor may be about to write there.
+    queueMicrotask(() => {
+      const isUnchanged = view.state.doc === state.doc;
+      if (isUnchanged && state.doc.toString() !== text) replaceText(text, true, false);
+    });
+  }
+
   return {
+    handleUpdate,
     setValue(value, { preserveSelection = false, highlightChanges = false } = {}) {
       const text = withLineFeeds(value);
-      const isNewText = text !== view.state.doc.toString();
+      const isNewText = text !== (newer?.text ?? view.state.doc.toString());
       const name = nameDocument();
       const isSameDocument = name === loadedDocument && (preserveSelection || !isNewText);
       loadedDocument = name;

@@ -28,9 +28,16 @@ test.each([
   ['a row below', ['', header, separator, write, read, '| Run | Di |', cook]],
   ['lines above and a row below', ['x', '', ...TABLE, '| Run | Di |']],
   ['a row less', ['', header, separator, read, cook]],
+  ['another order', ['', header, separator, cook, read, write]],
+  ['the reverse order of others', ['', header, separator, read, cook, write]],
   ['another table above', ['', '| a |', '|---|', '', ...TABLE]],
 ])('a cell stays in its row after %s', (_change, lines) => {
   expect(rowAfter(lines, 2)).toBe(read);
+});
+
+test('a cell stays in its row when others fill that in and add one below', () => {
+  const lines = ['', header, separator, write, '| Read | Eve |', '| Run | Bo |', cook];
+  expect(rowAfter(lines, 2)).toBe('| Read | Eve |');
 });
 
 test('a cell stays in its row when that was rewritten, and is lost with its table', () => {

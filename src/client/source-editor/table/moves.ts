@@ -1,5 +1,5 @@
 import type { ChangeSet, Text } from '@codemirror/state';
-import { createDocumentChangeModel } from '../../../../public/document-changes.js';
+import { findLine } from '../../../../public/found-lines.js';
 import type { LiveTableSelection } from '../live-context.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
 
@@ -18,11 +18,9 @@ function movedLine({ before, after, changes }: TextChange, number: number): numb
   });
   if (!isRewrittenWithOthers) return after.lineAt(changes.mapPos(line.to, -1)).number;
 
-  const { currentLines } = createDocumentChangeModel({
-    baselineSource: before.toString(),
-    currentSource: after.toString(),
-  });
-  return currentLines.find(({ baselineLine }) => baselineLine === number)?.line ?? null;
+  const [lines, newLines] = [before, after].map((doc) => doc.toString().split('\n'));
+  const found = findLine(lines ?? [], newLines ?? [], number - 1).line;
+  return found === null ? null : found + 1;
 }
 
 /** The first line of the table that a line belongs to. */

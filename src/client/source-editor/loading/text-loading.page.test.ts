@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openEditor, showText } from '../testing/editor-page.js';
+
+const others = { preserveSelection: true };
+
+test.each([
+  ['goes on behind a blank that others took', 'Hello ^\n', ['Hello\n'], 'world', 'Hello world\n'],
+  [
+    'goes on in an empty line that others took',
+    'One.\n\n^\n\nTwo.\n',
+    ['One.\n\nTwo.\n'],
+    'New',
+    'One.\n\nNew\n\nTwo.\n',
+  ],
+  ['follows their line', '- a^\n- b\n', ['- b\n- a\n'], '!', '- b\n- a!\n'],
+  ['has a line where theirs has gone', '- a\n- b^\n- c\n', ['- a\n- c\n'], 'x', '- a\n- x\n- c\n'],
+  [
+    'is back in it when it comes back',
+    'a\n\nb wo^rds\n',
+    ['a\n', 'a\n\nb words\n'],
+    'x',
+    'a\n\nb woxrds\n',
+  ],
+])('who writes %s', async (_case, before, newer, typed, after) => {
+  const page = await openEditor('');
+  showText(page, before);
+  for (const text of newer) page.editor.setValue(text, others);
+  expect(page.changes).toEqual([]);
+  await userEvent.keyboard(typed);
+  expect(page.changes.at(-1)).toBe(after);
+});
+
+test('the blank of who goes elsewhere goes too, and nobody saves it', async () => {
+  const page = await openEditor('');
+  showText(page, 'One\n\nHello ^');
+  page.editor.setValue('One\n\nHello', others);
+  expect(page.editor.getValue()).toBe('One\n\nHello ');
+  page.editor.setValue('One\n\nHello', others);
+  expect(page.editor.getValue()).toBe('One\n\nHello ');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(page.editor.getValue()).toBe('One\n\nHello');
+  expect(page.changes).toEqual([]);
+});

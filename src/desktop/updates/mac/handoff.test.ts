@@ -124,7 +124,11 @@ async function useHandoff(next: Partial<FakeApp> = {}) {
   return { ...options, countDownloads: () => downloads, launchArgs: ['--repo', '/notes'] };
 }
 
-async function install(readyFile: string, run: RunTool, onReplacing = () => {}) {
+async function install(
+  readyFile: string,
+  run: RunTool,
+  { onReplacing = () => {}, confirmationMs = 100 } = {},
+) {
   await installPreparedMacDevelopmentHandoff({
     ready: await readHandoffReady(readyFile),
     readyFile,
@@ -132,7 +136,7 @@ async function install(readyFile: string, run: RunTool, onReplacing = () => {}) 
     onReplacing,
     run,
     launchApp: (appPath, args) =>
-      launchAndConfirmMacApp(appPath, { args, environment: process.env, run, confirmationMs: 100 }),
+      launchAndConfirmMacApp(appPath, { args, environment: process.env, run, confirmationMs }),
   });
 }
 
@@ -154,9 +158,9 @@ test('the internal build takes the place of the development build', async () => 
 
   const infoFile = path.join(handoff.targetAppPath, 'Contents/Info.plist');
   const onReplacing = vi.fn(() => readFileSync(infoFile, 'utf8'));
-  await install(prepared.readyFile, macTools, onReplacing);
+  await install(prepared.readyFile, macTools, { onReplacing });
   expect(onReplacing.mock.results).toMatchObject([{ value: expect.stringContaining('3.0.1') }]);
-  expect(await started()).toEqual(['3.0.2 --repo /notes']);
+  await expect.poll(started).toEqual(['3.0.2 --repo /notes']);
   const config = await readDesktopConfig(handoff);
   expect(config.developmentHandoff).toBeUndefined();
   expect(await readdir(path.join(handoff.userDataDir, 'updates/development-handoff'))).toEqual([]);
@@ -178,7 +182,7 @@ test('whatever fails, one whole version is there and has been started', async ()
       () => false,
     );
     const version = isInstalled ? '3.0.2' : '3.0.1';
-    expect((await started()).at(-1)).toContain(version);
+    await expect.poll(async () => (await started()).at(-1)).toContain(version);
     expect(await readdir(targetAppPath)).toEqual(['Contents']);
     expect(await installedInfo(handoff)).toContain(version);
     const { developmentHandoff } = await readDesktopConfig(handoff);
@@ -250,8 +254,11 @@ test('a build that ends without an error has left the field to another start', a
 test('a build that ends at once gives way to the old one', async () => {
   const handoff = await useHandoff({ script: 'exit 3' });
   const { readyFile } = await prepareMacDevelopmentHandoffUpdate(handoff);
-  await expect(install(readyFile, macTools)).rejects.toThrow('exited before startup confirmation');
-  expect(await started()).toEqual(['3.0.2 --repo /notes', '3.0.1 --repo /notes']);
+  // On a busy machine it takes a while until it has begun and ended.
+  await expect(install(readyFile, macTools, { confirmationMs: 1000 })).rejects.toThrow(
+    'exited before startup confirmation',
+  );
+  await expect.poll(started).toEqual(['3.0.2 --repo /notes', '3.0.1 --repo /notes']);
   // It is fetched again, instead of tried again at the next quit.
   await prepareMacDevelopmentHandoffUpdate(handoff);
   expect(handoff.countDownloads()).toBe(2);

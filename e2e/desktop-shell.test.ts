@@ -65,8 +65,10 @@ test('pages move only where the program lets them', async () => {
   expect(window.page.url()).toBe(start);
 
   expect(await window.page.load(`${origin}/`)).toBe(true);
-  for (const id of ['action', 'outside', 'new']) await click(id);
-  await expect.poll(() => wanted).toHaveLength(4);
+  for (const [index, id] of ['action', 'outside', 'new'].entries()) {
+    await click(id);
+    await expect.poll(() => wanted).toHaveLength(index + 2);
+  }
   expect(await window.page.run('location.href')).toBe(`${origin}/`);
   await click('inside');
   await expect.poll(() => window.page.url()).toBe(`${origin}/inside`);

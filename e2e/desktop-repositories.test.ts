@@ -30,18 +30,23 @@ async function createRepository(name: string): Promise<string> {
   return root;
 }
 
+/** Presses a button, and answers the dialog that it brings up once that asks. */
+async function openThrough(button: string, root: string): Promise<void> {
+  const { length } = app.output();
+  await app.page().click(button);
+  await expect.poll(() => app.output().slice(length)).toContain('Open Repository:');
+  app.type(root);
+}
+
 const readmeIn = (root: string) => readFile(path.join(root, 'README.md'), 'utf8');
 
 test('the first repository is chosen, and its last words outlive the app', async () => {
   const notes = await createRepository('notes');
   app = await startDesktopApp(folder);
-  await app.page().click('text=Choose Git Repository');
-  await expect.poll(() => app.output()).toContain('Open Repository:');
-  app.type(folder);
+  await openThrough('text=Choose Git Repository', folder);
   await app.page().waitForSelector('.error-box >> text=not inside a Git repository');
 
-  await app.page().click('text=Choose Git Repository');
-  app.type(path.join(notes, '.'));
+  await openThrough('text=Choose Git Repository', path.join(notes, '.'));
   await app.page().click('text=Source');
   await app.page().click('.cm-content');
   await app.page().keyboard.press('Control+End');
@@ -61,8 +66,7 @@ test('the panel lists the open repositories, to switch, sort and remove them', a
   const openPanel = () => app.page().click('#repository-panel-toggle');
   const rows = () => app.page().locator('.repository-panel-row-main').allTextContents();
   await openPanel();
-  await app.page().click('#repository-panel-open');
-  app.type(site);
+  await openThrough('#repository-panel-open', site);
   await app.page().waitForSelector('#repository-title >> text=site');
 
   await openPanel();

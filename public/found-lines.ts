@@ -1,4 +1,4 @@
-import type { Hunk } from './document-changes.js';
+import { type Hunk, stretchBetween } from './document-changes.js';
 import { isComparable, likeness, lineChangesBetween, wordsOf } from './line-changes.js';
 
 type Lines = readonly string[];
@@ -28,6 +28,12 @@ interface FoundLines {
 
 const linesIn = ({ start, end }: LineStretch) =>
   Array.from({ length: end - start }, (_, index) => start + index);
+
+/** Whether most letters stayed where the only word of a line was corrected. */
+function isCorrected(line: string, later: string): boolean {
+  const { beforeStart, beforeEnd } = stretchBetween(line, later);
+  return (line.length - beforeEnd + beforeStart) * 2 >= Math.min(line.length, later.length);
+}
 
 /**
  * Finds a line that others rewrote or moved in their newer text, with its neighbours where their words
@@ -63,8 +69,8 @@ export function findLine(before: Lines, after: Lines, line: number): FoundLines 
   if (moved !== null) {
     return { before: own, after: { start: moved, end: moved + 1 }, line: moved };
   }
-  const isRewritten = change.beforeEnd - change.beforeStart === 1 && here.end - here.start === 1;
-  return isRewritten
+  const isOneLine = change.beforeEnd - change.beforeStart === 1 && here.end - here.start === 1;
+  return isOneLine && isCorrected(before[line] ?? '', after[here.start] ?? '')
     ? { before: own, after: here, line: here.start }
     : { before: own, after: { start: here.end, end: here.end }, line: null };
 }

@@ -16,7 +16,11 @@ const startOf = (lines: Lines, line: number) =>
   lines.slice(0, line).reduce((offset, { length }) => offset + length + 1, 0);
 
 /** What stands before the words of an item or a quote. */
-const MARKERS = /^[\s>]*(?:(?:[-*+]|\d+[.)])[ \t]+(?:\[.\][ \t]+)?)*/;
+const MARKERS = /^[\s>]*(?:(?:[-*+]|\d+[.)])(?:[ \t]+|$)(?:\[.\](?:[ \t]+|$))?)*/;
+
+const markersOf = (line: string) => MARKERS.exec(line)?.[0] ?? '';
+
+const isEmpty = (line: string) => markersOf(line) === line;
 
 /** Whoever wrote a blank before they paused goes on with the next word. */
 function withBlankAt(text: string, cursor: number, blank: string): WritersPlace {
@@ -42,28 +46,34 @@ export function placeInNewerText({ text, cursor }: WritersPlace, newer: string):
   const found = findLine(before, after, line);
   const isFound = found.after.start < found.after.end;
 
-  if (isFound && !isBlank(own)) {
+  if (isFound && !isEmpty(own)) {
     const [old = '', now = ''] = [
       before.slice(found.before.start, found.before.end),
       after.slice(found.after.start, found.after.end),
     ].map((lines) => lines.join('\n'));
-    const place = ChangeSet.of([...wordChanges(old, now)], old.length).mapPos(
-      cursor - startOf(before, found.before.start),
+    const changes = wordChanges(old, now);
+    const offset = cursor - startOf(before, found.before.start);
+    // Among words that others replaced there is no place: it goes on behind them.
+    const inside = changes.find(({ from, to }) => from < offset && offset < to);
+    const place =
+      startOf(after, found.after.start) +
+      ChangeSet.of([...changes], old.length).mapPos(inside?.to ?? offset);
+    const isAtEnd = isBlank(own.slice(column)) || /^(?:\n|$)/.test(newer.slice(place, place + 1));
+    return withBlankAt(
+      newer,
+      place,
+      isAtEnd ? (/[ \t]*$/.exec(own.slice(0, column))?.[0] ?? '') : '',
     );
-    const blank = isBlank(own.slice(column))
-      ? (/[ \t]*$/.exec(own.slice(0, column))?.[0] ?? '')
-      : '';
-    return withBlankAt(newer, startOf(after, found.after.start) + place, blank);
   }
 
-  const isEmptyThere = isFound && isBlank(after[found.after.start]);
+  const isEmptyThere = isFound && isEmpty(after[found.after.start] ?? '');
   const at = isEmptyThere ? found.after.start : found.after.end;
   const rest = after.slice(isEmptyThere ? at + 1 : at);
-  const ownLine = isBlank(own) ? own : (MARKERS.exec(own)?.[0] ?? '');
+  const ownLine = markersOf(own);
   // As much room around it as before, so that its words join no others.
   const above = isBlank(before[line - 1]) && at > 0 && !isBlank(after[at - 1]) ? [''] : [];
   const below = isBlank(before[line + 1]) && rest.length > 0 && !isBlank(rest[0]) ? [''] : [];
   const lines = [...after.slice(0, at), ...above, ownLine, ...below, ...rest];
   const start = startOf(lines, at + above.length);
-  return { text: lines.join('\n'), cursor: start + (isBlank(own) ? column : ownLine.length) };
+  return { text: lines.join('\n'), cursor: start + (isEmpty(own) ? column : ownLine.length) };
 }

@@ -141,7 +141,9 @@ test('nobody has to choose between versions of a text that they have left', asyn
   await write('README.md', '# Theirs\n');
   await page.waitForSelector('#unsaved-text-compare');
   const release = await holdNextAnswer(page, '**/api/document?*README.md*');
-  const answered = page.waitForEvent('requestfinished', (request) => request.method() === 'GET');
+  const answered = page.waitForEvent('requestfinished', (request) =>
+    request.url().includes('/api/document?'),
+  );
   await page.click('#unsaved-text-compare');
   await page.click('.document-tab-close');
   await page.click('#app-dialog-confirm:text("Leave without saving")');

@@ -9,6 +9,7 @@ const FILES = {
   '.gitignore': '/private/\n',
   'windows.md': 'one\r\ntwo\r\n',
   'plan.md': 'Plan\n=======\n\none\ntwo\nthree\n',
+  'long.md': '1\n2\n3\n4\n5\n6\n',
   'photo.png': '\0old',
   'docs/a.md': 'a\n',
 };
@@ -48,6 +49,20 @@ const STORIES: readonly Story[] = [
     mine: { 'windows.md': 'one\r\n2\r\n' },
     help: /\n\nPublished:\nTWO\n\nYours:\n2$/,
     wayOut: (user) => user.write('windows.md', 'one\r\nTWO\r\n'),
+  },
+  {
+    name: 'words after a line that differs in blanks alone',
+    theirs: { 'long.md': '1  \n2\n3\n4\n5\nSIX\n' },
+    mine: { 'long.md': '1 \n2\n3\n4\n5\nsix\n' },
+    help: /\n\nPublished:\nSIX\n\nYours:\nsix$/,
+    wayOut: (user) => user.write('long.md', '1\r\n2\n3\n4\n5\nSIX \n'),
+  },
+  {
+    name: 'lines at the end of a document',
+    theirs: { 'docs/a.md': 'a\n- call them' },
+    mine: { 'docs/a.md': 'a\n- call us\n' },
+    help: /\n\nPublished:\n- call them\n\nYours:\n- call us$/,
+    wayOut: (user) => user.write('docs/a.md', 'a\n- call them\n\n'),
   },
   {
     name: 'lines that they removed',

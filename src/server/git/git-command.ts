@@ -13,6 +13,8 @@ interface GitCommandOptions {
   readonly environment?: Readonly<Record<string, string>>;
   /** What Git reads from its standard input: a command line holds only so many paths. */
   readonly input?: string;
+  /** How its input and output are read; UTF-8 unless given. */
+  readonly encoding?: BufferEncoding;
   /** Also finds a repository around the folder, which is otherwise the repository or in none. */
   readonly searchParents?: boolean;
 }
@@ -67,12 +69,13 @@ export function gitEnvironmentIn(folder: string): NodeJS.ProcessEnv {
 export function runGitCommand(
   cwd: string,
   args: readonly string[],
-  { environment = {}, input, searchParents = false }: GitCommandOptions = {},
+  { environment = {}, input, encoding = 'utf8', searchParents = false }: GitCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   return runExternalCommand('git', args, {
     cwd,
     env: { ...(searchParents ? gitEnvironment() : gitEnvironmentIn(cwd)), ...environment },
     maxBuffer: OUTPUT_LIMIT,
+    encoding,
     input,
   });
 }

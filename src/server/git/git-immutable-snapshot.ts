@@ -121,10 +121,9 @@ export async function rebaseImmutableGitSnapshot({
   readonly message?: string;
   readonly commandRunner?: GitCommandRunner;
 }): Promise<RebasedGitSnapshot | GitSnapshotConflict> {
-  const git = async (args: readonly string[]) => (await commandRunner(repoRoot, args)).stdout;
   let merged: string;
   try {
-    merged = await mergeTrees(git, remoteCommit, snapshotCommit);
+    merged = await mergeTrees({ repoRoot, run: commandRunner }, remoteCommit, snapshotCommit);
   } catch (error) {
     if (isMergeConflict(error)) {
       return { ok: false, conflict: true, ...conflictOf(error) };

@@ -1,4 +1,5 @@
 import { isExternalCommandExit, textProperty } from '../external-command.js';
+import { mergeBlanks, type MergingRepository, visibleText } from './blank-conflicts.js';
 
 const SETTINGS = [
   // A new file stays in its folder when the other side renamed that folder: no conflict for people.
@@ -13,22 +14,37 @@ const SETTINGS = [
  * whoever deleted it could not bring it back to end a conflict.
  */
 export async function mergeTrees(
-  git: (args: readonly string[]) => Promise<string>,
+  repository: MergingRepository,
   remoteCommit: string,
   commit: string,
 ): Promise<string> {
-  const command = ['merge-tree', '--write-tree', '--name-only', remoteCommit, commit];
-  const merged = await git([...SETTINGS, ...command]).catch(async (error: unknown) => {
+  const { repoRoot, run } = repository;
+  const merge = async (...options: readonly string[]) => {
+    const command = ['merge-tree', '--write-tree', ...options, remoteCommit, commit];
+    return (await run(repoRoot, [...SETTINGS, ...command])).stdout;
+  };
+  try {
+    // Remarks about the merge may follow the tree.
+    return (await merge('--name-only')).split('\n', 1).join('');
+  } catch (error) {
     if (!isMergeConflict(error)) throw error;
-    if (isOnlyAboutDeletions(error)) return textProperty(error, 'stdout');
+    const files = filesThatDiffer(error);
+    let conflictingFile = firstConflictingFile(error);
+    if (files) {
+      const listing = await merge().catch((conflict: unknown) => textProperty(conflict, 'stdout'));
+      const merged = await mergeBlanks(repository, listing, files);
+      if ('tree' in merged) return merged.tree;
+      ({ conflictingFile } = merged);
+    }
     const [tree] = textProperty(error, 'stdout').split('\n', 1);
-    const blob = ['cat-file', 'blob', `${tree}:${conflictingFile(error)}`];
+    const blob = ['cat-file', 'blob', `${tree}:${conflictingFile}`];
     // A file that cannot be read is told of by its name.
-    const conflictingText = await git(blob).catch(() => '');
-    throw Object.assign(error, { conflictingText });
-  });
-  // Remarks about the merge may follow the tree.
-  return merged.split('\n', 1).join('');
+    const conflictingText = await run(repoRoot, blob).then(
+      ({ stdout }) => stdout,
+      () => '',
+    );
+    throw Object.assign(error, { conflictingFile, conflictingText });
+  }
 }
 
 /** Git exits with 1 for a commit it cannot read, too; only a conflict leaves a merged tree. */
@@ -36,9 +52,14 @@ export function isMergeConflict(error: unknown): error is object {
   return isExternalCommandExit(error, 1) && textProperty(error, 'stdout') !== '';
 }
 
-function isOnlyAboutDeletions(conflict: unknown): boolean {
+/** The files of a conflict that is about nothing but lines, beside files that only one side deleted. */
+function filesThatDiffer(conflict: object): readonly string[] | null {
   const remarks = textProperty(conflict, 'stdout').match(/^CONFLICT .*/gm) ?? [];
-  return remarks.length > 0 && remarks.every((remark) => /^\S+ \(\w+\/delete\)/.test(remark));
+  const others = remarks.filter((remark) => !/^\S+ \(\w+\/delete\)/.test(remark));
+  const files = others.flatMap(
+    (remark) => /^\S+ \((?:content|add\/add)\): Merge conflict in (.+)/.exec(remark)?.[1] ?? [],
+  );
+  return remarks.length > 0 && files.length === others.length ? files : null;
 }
 
 /** What does not fit together. */
@@ -68,10 +89,22 @@ const CONFLICTS_OF_NAMES = [
 ] as const;
 
 /** The first file whose content differs; those that one side deleted are listed, too. */
-function conflictingFile(error: object): string {
+function firstConflictingFile(error: object): string {
   const output = textProperty(error, 'stdout');
   const [, file] = /^CONFLICT \(content\): Merge conflict in (.+)/m.exec(output) ?? [];
   return file ?? output.split('\n', 2)[1] ?? '';
+}
+
+/** Both sides of a place that Git marked. */
+function sidesOf(place: string) {
+  const lines = place.split(/\r?\n/).slice(0, -1);
+  const borders = lines.flatMap((line, index) => (line === '=======' ? [index] : []));
+  // Headings may be underlined so, too, mostly as many here as there.
+  const border = borders[(borders.length - 1) / 2] ?? borders[0] ?? 0;
+  return {
+    published: lines.slice(0, border).join('\n'),
+    mine: lines.slice(border + 1).join('\n'),
+  };
 }
 
 export function conflictOf(error: object): Conflict {
@@ -80,14 +113,11 @@ export function conflictOf(error: object): Conflict {
     const files = Array.from(output.matchAll(remark), ([, file]) => file);
     if (files.length > 0) return { kind, files: files.join(', ') };
   }
-  const files = conflictingFile(error);
+  const files = textProperty(error, 'conflictingFile');
   const text = textProperty(error, 'conflictingText');
-  const [, place] = /^<{7} .*\r?\n([^]*?)^>{7} /m.exec(text) ?? [];
-  if (place === undefined) return { kind: 'wholeFile', files };
-  const lines = place.split(/\r?\n/).slice(0, -1);
-  const borders = lines.flatMap((line, index) => (line === '=======' ? [index] : []));
-  // Headings may be underlined so, too, mostly as many here as there.
-  const border = borders[(borders.length - 1) / 2] ?? borders[0] ?? 0;
-  const published = lines.slice(0, border).join('\n');
-  return { kind: 'lines', files, mine: lines.slice(border + 1).join('\n'), published };
+  const places = Array.from(text.matchAll(/^<{7} .*\r?\n([^]*?)^>{7} /gm), ([, place = '']) =>
+    sidesOf(place),
+  );
+  const place = places.find(({ published, mine }) => visibleText(published) !== visibleText(mine));
+  return place ? { kind: 'lines', files, ...place } : { kind: 'wholeFile', files };
 }

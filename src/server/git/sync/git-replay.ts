@@ -26,12 +26,16 @@ async function withCommonBase(git: Git, base: string, commits: readonly string[]
 
 /** The changes of some commits as one on top of another; only objects are written. */
 async function commitOnto(
+  run: SyncRun,
   git: Git,
   onto: string,
   [ours = '', theirs = '']: readonly string[],
   commits: string,
 ): Promise<string> {
-  const tree = await mergeTrees((args) => git(...args), ours, theirs);
+  const repository = { repoRoot: run.repo.root, run: run.commandRunner };
+  const tree = await mergeTrees(repository, ours, theirs).catch((error: unknown) => {
+    throw replayFailure(run, error, true);
+  });
   if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
 
   const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
@@ -75,6 +79,7 @@ async function moveOnto(
 
 /** Puts the commits on top of the remote's one by one; answers those that this makes. */
 async function replayEach(
+  run: SyncRun,
   git: Git,
   remoteCommit: string,
   commits: readonly string[],
@@ -86,7 +91,7 @@ async function replayEach(
     // Only the first one follows a commit that the remote has, too.
     const isFirst = replayed.length === 0;
     const merged = isFirst ? sides : await withCommonBase(git, `${commit}^`, sides);
-    replayed.push(await commitOnto(git, onto, merged, `${commit}^!`));
+    replayed.push(await commitOnto(run, git, onto, merged, `${commit}^!`));
   }
   return replayed;
 }
@@ -110,11 +115,13 @@ export async function replayOnRemote(run: SyncRun, head: string): Promise<string
   const range = `${remoteCommit}..${head}`;
   const waiting = await git('rev-list', '--reverse', range);
   const commits = waiting.split('\n').filter(Boolean);
-  const replayed = await replayEach(git, remoteCommit, commits).catch(async (error: unknown) => {
-    if (!isMergeConflict(error) || commits.length === 1) throw error;
-    // What did not fit may have been taken back or written anew since.
-    return [await commitOnto(git, remoteCommit, [remoteCommit, head], range)];
-  });
+  const replayed = await replayEach(run, git, remoteCommit, commits).catch(
+    async (error: unknown) => {
+      if (!isMergeConflict(error) || commits.length === 1) throw error;
+      // What did not fit may have been taken back or written anew since.
+      return [await commitOnto(run, git, remoteCommit, [remoteCommit, head], range)];
+    },
+  );
 
   await assertHeadUnmoved(run, head);
   const newHead = replayed.at(-1) ?? remoteCommit;

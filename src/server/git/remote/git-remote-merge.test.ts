@@ -272,7 +272,11 @@ test('a merge that cannot be safe is refused, and nothing changes', async () => 
   expect(await user.git('rev-parse', 'HEAD')).toBe(head);
 
   await user.commit();
-  expect(await merge({})).toMatchObject({ code: 'diverged', files: ['plan.md'] });
+  expect(await merge({})).toMatchObject({
+    code: 'diverged',
+    files: ['plan.md'],
+    resultHelp: expect.stringContaining('Commits that Corvane did not make wait here'),
+  });
   expect(await merge({ repo: { ...repo, branch: 'new' } })).toMatchObject({
     code: 'no_remote_branch',
     step: 'check remote',

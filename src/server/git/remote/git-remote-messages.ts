@@ -11,6 +11,10 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
     '你有修改等待发布，同时远端也有新的修改。没有改动任何内容。“同步并发布”会把两边合在一起；如果失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
   ],
+  'help.outside': [
+    'Commits that Corvane did not make wait here, perhaps those of an AI Agent, and others have arrived at the remote. Nothing was changed. To have both brought together, hand the text below to an AI Agent or to somebody who knows Git; then choose “Sync and publish”.',
+    '此处有不是由 Corvane 创建的提交（可能来自 AI Agent）等待发布，同时远端也有新的修改。没有改动任何内容。请把下面的文字交给 AI Agent 或熟悉 Git 的人，让他们把两边合在一起，然后点击“同步并发布”。',
+  ],
   'help.recovery': [
     'The merge stopped halfway, and not everything could be put back. Your text is kept in Git under the recovery ref below. Before you go on writing, hand the text below to an AI Agent or to somebody who knows Git.',
     '合并中途停止，未能完全恢复。你的文字保存在 Git 的恢复引用中（见下文）。继续写作之前，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
@@ -75,6 +79,14 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
   'prompt.goal3': [
     '3. Leave the result uncommitted and do not push it.',
     '3. 最终结果保持未提交，不要推送。',
+  ],
+  'prompt.diverged.goal2': [
+    '2. Bring the commits of {branch} and those of origin/{branch} together, resolve conflicts, and finish the merge or rebase.',
+    '2. 把 {branch} 与 origin/{branch} 的提交合在一起，处理冲突，并完成合并或变基。',
+  ],
+  'prompt.diverged.goal3': [
+    '3. Do not push: the user publishes from Corvane.',
+    '3. 不要推送：由用户在 Corvane 中发布。',
   ],
   'recovery.left': [
     'An earlier merge was interrupted. Your changes from before it are kept in {ref}. This command brings them back: {command}',

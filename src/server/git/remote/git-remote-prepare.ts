@@ -31,6 +31,7 @@ import { inspectRemoteSync, type RemoteSyncOptions } from './git-remote-sync.js'
 import { readRepositoryChanges } from '../git-status.js';
 import { runnerAt } from '../git-step.js';
 import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
+import { readRemotePosition } from '../sync/git-publication.js';
 
 export interface RemoteMergeOptions extends RemoteSyncOptions {
   readonly snapshotCommandRunner?: GitCommandRunner | undefined;
@@ -49,12 +50,12 @@ interface PreparationContext extends RemoteMergeContext {
   readonly commandRunner: GitCommandRunner;
 }
 
-function preflightFailure(
-  context: RemoteMergeContext,
+async function preflightFailure(
+  context: PreparationContext,
   expectedHead: string,
   expectedRemoteCommit: string,
-): RemoteMergeFailure | null {
-  const { repo, translate, remote } = context;
+): Promise<RemoteMergeFailure | null> {
+  const { repo, translate, remote, gitRunner } = context;
   const files = remote.incomingFiles;
   if (expectedRemoteCommit !== '' && expectedRemoteCommit !== remote.remoteCommit) {
     return preparedRemoteMergeDriftFailure(context, 'remote_changed', files);
@@ -68,11 +69,13 @@ function preflightFailure(
     });
   }
   if (remote.state === 'diverged') {
+    const position = await readRemotePosition({ repo }, gitRunner).catch(() => null);
     return remoteMergeFailure(context, {
       code: 'diverged',
       step: 'compare remote',
       error: translate('error.diverged', { branch: repo.branch }),
       files,
+      help: position?.isPublishable ? 'help.diverged' : 'help.outside',
       needsAgent: true,
     });
   }
@@ -193,7 +196,7 @@ export async function prepareRemoteChanges({
     return remoteMergeFailure({ repo, translate, remote }, { code, step: 'check remote', error });
   }
   const context = { repo, translate, remote, gitRunner, commandRunner };
-  const refusal = preflightFailure(context, expectedHead, expectedRemoteCommit);
+  const refusal = await preflightFailure(context, expectedHead, expectedRemoteCommit);
   if (refusal) return refusal;
   if (remote.behind === 0) return { ...remote, prepared: false, applied: false, mode: 'none' };
 

@@ -39,6 +39,8 @@ interface RemoteMergeFailureDetails {
   readonly error: string;
   readonly files?: readonly string[];
   readonly conflict?: Conflict;
+  /** What the writer can do next, where the code alone does not tell. */
+  readonly help?: RemoteSyncMessageKey;
   readonly needsAgent?: boolean;
   readonly recoveryRef?: string;
 }
@@ -49,6 +51,7 @@ export function buildRemoteMergeAgentPrompt({
   step = 'merge remote',
   error = '',
   recoveryRef = '',
+  isDiverged = false,
   ...language
 }: MessageLanguage & {
   readonly repo: MergedRepository;
@@ -56,6 +59,8 @@ export function buildRemoteMergeAgentPrompt({
   readonly step?: string;
   readonly error?: string;
   readonly recoveryRef?: string;
+  /** Both sides have commits: whoever merges them has to commit. */
+  readonly isDiverged?: boolean;
 }): string {
   const translate = remoteSyncTranslator(language);
   return agentPrompt(translate, {
@@ -66,8 +71,8 @@ export function buildRemoteMergeAgentPrompt({
     goals: [
       translate('prompt.goals'),
       translate('prompt.goal1'),
-      translate('prompt.goal2', { branch: repo.branch }),
-      translate('prompt.goal3'),
+      translate(isDiverged ? 'prompt.diverged.goal2' : 'prompt.goal2', { branch: repo.branch }),
+      translate(isDiverged ? 'prompt.diverged.goal3' : 'prompt.goal3'),
     ],
   });
 }
@@ -88,7 +93,6 @@ function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {
 
 /** Where the writer's text is after a failure, and what to do next. */
 const HELP: Partial<Record<RemoteMergeFailureCode, RemoteSyncMessageKey>> = {
-  diverged: 'help.diverged',
   recovery_required: 'help.recovery',
 };
 
@@ -100,7 +104,15 @@ export function remoteMergeFailure(
   }: Omit<RemoteMergeContext, 'remote'> & {
     readonly remote: RemoteSyncCheck | Pick<RemoteSyncCheckFailure, 'ok' | 'checkedAt'>;
   },
-  { code, step, files = [], conflict, needsAgent = false, ...details }: RemoteMergeFailureDetails,
+  {
+    code,
+    step,
+    files = [],
+    conflict,
+    help = HELP[code] ?? 'result.help',
+    needsAgent = false,
+    ...details
+  }: RemoteMergeFailureDetails,
 ): RemoteMergeFailure {
   const error = details.error.trim();
   const { locale } = translate;
@@ -114,11 +126,17 @@ export function remoteMergeFailure(
     error,
     files,
     resultTitle: translate('result.title'),
-    resultHelp: conflict
-      ? conflictHelp(conflict, 'merge', locale)
-      : translate(HELP[code] ?? 'result.help'),
+    resultHelp: conflict ? conflictHelp(conflict, 'merge', locale) : translate(help),
     agentPrompt: needsAgent
-      ? buildRemoteMergeAgentPrompt({ ...details, repo, files, step, error, locale })
+      ? buildRemoteMergeAgentPrompt({
+          ...details,
+          repo,
+          files,
+          step,
+          error,
+          locale,
+          isDiverged: code === 'diverged',
+        })
       : '',
     ...(remote.ok && reachableRemote(remote)),
   };

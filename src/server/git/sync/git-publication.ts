@@ -11,6 +11,7 @@ import type { GitRunner } from '../git-command.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
+import { isOnlySyncAhead } from './waiting-commits.js';
 import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
@@ -40,14 +41,14 @@ export async function fetchPublicationTarget(
 
 /** How the branch stands to the one on the remote. */
 export interface RemotePosition extends CommitCounts {
-  /** The branch holds commits that were on the remote until somebody took them off. */
-  readonly holdsRemoved: boolean;
+  /** Whether a sync may publish the branch, on top of what arrived if need be. */
+  readonly isPublishable: boolean;
 }
 
-async function holdsRemovedCommits(
-  { repo }: PublicationContext,
-  gitRunner: GitRunner,
-): Promise<boolean> {
+type Target = Pick<PublicationContext, 'repo'>;
+
+/** Whether the branch holds commits that were on the remote until somebody took them off. */
+async function holdsRemovedCommits({ repo }: Target, gitRunner: GitRunner): Promise<boolean> {
   const remoteRef = remoteBranchRef(repo.branch);
   try {
     const { stdout } = await gitRunner(repo.root, [
@@ -64,13 +65,17 @@ async function holdsRemovedCommits(
 }
 
 export async function readRemotePosition(
-  context: PublicationContext,
+  { repo }: Target,
   gitRunner: GitRunner,
 ): Promise<RemotePosition> {
-  const counts = await compareWithRemote(context.repo, gitRunner);
-  if (counts.ahead === 0) return { ...counts, holdsRemoved: false };
-  const run = runnerAt('compare remote', gitRunner);
-  return { ...counts, holdsRemoved: await holdsRemovedCommits(context, run) };
+  const counts = await compareWithRemote(repo, gitRunner);
+  if (counts.ahead === 0) return { ...counts, isPublishable: true };
+  const git = runnerAt('compare remote', gitRunner);
+  // Only the commits of syncs are put on top of the remote's.
+  const isPublishable =
+    !(await holdsRemovedCommits({ repo }, git)) &&
+    (counts.behind === 0 || (await isOnlySyncAhead({ repo, gitRunner: git })));
+  return { ...counts, isPublishable };
 }
 
 /** Asks the remote itself whether its branch holds the commit. */
@@ -109,7 +114,7 @@ export async function pushCommit(
   }
   const lease = `--force-with-lease=${target}:${expected}`;
   // With no id in front Git would delete the remote branch.
-  await git(repo.root, ['push', lease, 'origin', `${parseGitOid(commit)}:${target}`]);
+  await git(repo.root, ['push', '--progress', lease, 'origin', `${parseGitOid(commit)}:${target}`]);
 }
 
 /** Written as settings, since Git's own command refuses in a clone of one other branch. */

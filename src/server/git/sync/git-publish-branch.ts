@@ -15,7 +15,6 @@ import { refusal, runnerAt } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { syncSelectedFiles } from './git-sync.js';
 import { assertNamedBranch, checkoutChanged } from './publication-target.js';
-import { isOnlySyncAhead } from './waiting-commits.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
 interface PublishBranchOptions extends MessageLanguage, PublicationConsent {
@@ -51,13 +50,12 @@ export async function publishCurrentBranch({
     const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
     const hasRemote = await fetchPublicationTarget(context, gitRunner);
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
-    const isRewriting = remote !== null && remote.ahead > 0 && remote.behind > 0;
-    if (isRewriting && !remote.holdsRemoved && (await isOnlySyncAhead({ repo, gitRunner }))) {
+    if (remote?.isPublishable === false) {
+      throw refusal('compare remote', translate('error.divergedPublish'));
+    }
+    if (remote && remote.ahead > 0 && remote.behind > 0) {
       // A sync puts its own commits on top of what arrived.
       return await syncSelectedFiles({ ...context, allChanges: true, gitRunner });
-    }
-    if (isRewriting || remote?.holdsRemoved) {
-      throw refusal('compare remote', translate('error.divergedPublish'));
     }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, remote === null, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);

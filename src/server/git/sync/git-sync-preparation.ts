@@ -14,7 +14,7 @@ import { fastForward } from '../move/fast-forward.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
-import { countWaitingCommits, isOnlySyncAhead } from './waiting-commits.js';
+import { countWaitingCommits } from './waiting-commits.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
 export interface SyncPreparation {
@@ -52,18 +52,15 @@ async function assertSelectionChanged(
   }
 }
 
-/** Only the commits of syncs are put on top of the remote's, and with nothing left beside them. */
-async function assertReplayable(
+/** Commits are put on top of the remote's only with nothing left beside them. */
+function assertReplayable(
   run: SyncRun,
   changes: readonly RepositoryChange[],
   remote: RemotePosition | null,
-): Promise<void> {
+): void {
   const translate = gitSyncTranslator(run);
   if (!remote) return;
-  const isRewriting = remote.ahead > 0 && remote.behind > 0;
-  if (remote.holdsRemoved || (isRewriting && !(await isOnlySyncAhead(run)))) {
-    throw refusal('compare remote', translate('error.divergedSync'));
-  }
+  if (!remote.isPublishable) throw refusal('compare remote', translate('error.divergedSync'));
   if (remote.behind === 0) return;
   const unselected = unselectedChanges(run, changes);
   if (unselected.length === 0) return;
@@ -113,7 +110,7 @@ export async function prepareSync(
       hasRemote ? readRemotePosition(run, run.gitRunner) : null,
       pathsToLeaveOut(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
-    await assertReplayable(run, changes, remote);
+    assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);
     if (drift === 'none') return { worktree, remote, leftOut };
     run.driftKind = drift;

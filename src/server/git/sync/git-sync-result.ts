@@ -16,6 +16,7 @@ interface FailedSync extends MessageLanguage {
 export function failurePayload({
   repo,
   files = [],
+  waitingFiles = [],
   failure,
   retryCount = 0,
   driftKind = 'none',
@@ -23,6 +24,8 @@ export function failurePayload({
   includeAgentPrompt = true,
   ...language
 }: FailedSync & {
+  /** Those in commits that wait to be published. */
+  readonly waitingFiles?: readonly string[];
   readonly failure: unknown;
   readonly retryCount?: number;
   readonly driftKind?: GitSyncDrift;
@@ -37,7 +40,7 @@ export function failurePayload({
   const prompt = {
     repo,
     title: translate(newBranch ? 'prompt.newBranch.title' : 'prompt.title'),
-    files,
+    files: newBranch ? files : [...new Set([...files, ...waitingFiles])],
     failure: [translate('prompt.step', { step }), translate('prompt.error'), error],
     goals: [
       translate('prompt.goals'),

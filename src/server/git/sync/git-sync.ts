@@ -13,6 +13,7 @@ import { captureSelection, prepareSync, type SyncPreparation } from './git-sync-
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { assertHeadUnmoved, ownCommit, type SyncRun, savedMeanwhile } from './git-sync-run.js';
 import { assertNamedBranch } from './publication-target.js';
+import { listWaitingFiles } from './waiting-commits.js';
 import { queueGitOperation } from '../../write-queue.js';
 
 export interface SyncOptions extends MessageLanguage, PublicationConsent {
@@ -139,6 +140,7 @@ export async function syncSelectedFiles({
     return failurePayload({
       repo,
       files: run.files,
+      waitingFiles: await listWaitingFiles(run).catch(() => []),
       failure,
       retryCount: run.retryCount,
       driftKind: run.driftKind,

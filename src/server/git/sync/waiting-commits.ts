@@ -1,5 +1,6 @@
 import { remoteBranchRef } from '../git-branch.js';
-import type { SyncRun } from './git-sync-run.js';
+import type { RepositoryInfo } from '../../../types/repository.js';
+import type { GitRunner } from '../git-command.js';
 
 /**
  * Begins the entries of the branch's log that a sync makes. By them a later sync knows the commits
@@ -7,7 +8,10 @@ import type { SyncRun } from './git-sync-run.js';
  */
 export const SYNC_LOG_ACTION = 'corvane sync';
 
-type Branch = Pick<SyncRun, 'repo' | 'gitRunner'>;
+interface Branch {
+  readonly repo: Pick<RepositoryInfo, 'root' | 'branch'>;
+  readonly gitRunner: GitRunner;
+}
 
 /** What the branch's log says when several commits were put on top of the remote's at once. */
 export function replayedLogEntry(commits: readonly string[]): string {
@@ -30,6 +34,13 @@ export async function countWaitingCommits({ repo, gitRunner }: Branch): Promise<
   // A branch without any commit has no HEAD.
   const args = ['rev-list', '--count', '--ignore-missing', 'HEAD', '--not', '--remotes=origin'];
   return Number((await gitRunner(repo.root, args)).stdout);
+}
+
+/** The files that these commits changed. */
+export async function listWaitingFiles({ repo, gitRunner }: Branch): Promise<readonly string[]> {
+  const options = ['--no-show-signature', '--format=', '--name-only', '-z'];
+  const args = ['log', ...options, 'HEAD', '--not', '--remotes=origin', '--'];
+  return (await gitRunner(repo.root, args)).stdout.split('\0').filter(Boolean);
 }
 
 /** Whether everything that the remote lacks was made by earlier syncs. */

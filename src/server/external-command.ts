@@ -1,6 +1,7 @@
 import { execFile, type ExecFileOptionsWithStringEncoding } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
+import { executeTalking } from './talking-command.js';
 
 // Windows looks for a program in the working folder first, and that is a repository: a "git.exe" in it
 // must not run instead of Git.
@@ -44,6 +45,8 @@ interface ExternalCommandOptions extends Partial<ExecFileOptionsWithStringEncodi
   readonly cwd?: string;
   /** What the program reads from its standard input. */
   readonly input?: string | undefined;
+  /** Ends a program that reads no input, with all that it has started, when it says nothing for so long. */
+  readonly silenceLimitMs?: number | undefined;
 }
 
 /** A program ran, but printed what its caller cannot use. */
@@ -174,9 +177,13 @@ const execute = promisify(execFile);
 export async function runExternalCommand(
   command: string,
   args: readonly string[] = [],
-  { cwd = '', input, ...options }: ExternalCommandOptions = {},
+  { cwd = '', input, silenceLimitMs, ...options }: ExternalCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   try {
+    if (silenceLimitMs !== undefined) {
+      const { env } = options;
+      return await executeTalking(command, args, { env, silenceLimitMs, ...(cwd && { cwd }) });
+    }
     const running = execute(command, args, { encoding: 'utf8', ...options, ...(cwd && { cwd }) });
     // A program that ends without reading everything tells the reason by its status.
     running.child.stdin?.on('error', () => undefined);

@@ -18,6 +18,9 @@ export function remoteBranchRef(branch: string): string {
 /** After a lost connection a remote may take requests and never answer. */
 const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=60'];
 
+/** Without this Git is silent while a few large pictures come in, whatever it was asked to tell. */
+const TELL_ALL = ['-c', 'fetch.unpackLimit=1'];
+
 export async function fetchBranch(
   { root }: Worktree,
   branch: string,
@@ -26,8 +29,9 @@ export async function fetchBranch(
   // Names both sides: a clone of one branch remembers no other by itself.
   const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
   // Submodules have remotes of their own, and one out of reach would fail the whole.
-  const options = ['--no-tags', '--no-recurse-submodules'];
-  const fetch = () => gitRunner(root, [...SILENCE_LIMIT, 'fetch', ...options, 'origin', refspec]);
+  const options = ['--progress', '--no-tags', '--no-recurse-submodules'];
+  const settings = [...SILENCE_LIMIT, ...TELL_ALL];
+  const fetch = () => gitRunner(root, [...settings, 'fetch', ...options, 'origin', refspec]);
   try {
     await fetch();
   } catch (error) {

@@ -1,7 +1,8 @@
-import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { isProcessAlive } from '../process-alive.js';
 import { findRepoRoot } from '../repository/paths.js';
 import { literalPath, runGitCommand } from './git-command.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
@@ -23,6 +24,29 @@ test('runs in the named folder, prints more than a megabyte and takes paths lite
   } finally {
     await rm(root, { recursive: true });
   }
+});
+
+test('a fetch that says nothing for two minutes ends, with the program that it waits for', async () => {
+  const { user } = await useGitFixture();
+  const ssh = join(user.root, '../ssh');
+  await writeFile(ssh, `#!/bin/sh\necho $$ > '${ssh}.pid'\nexec sleep 600\n`, { mode: 0o755 });
+  await user.git('config', 'core.sshCommand', `'${ssh}'`);
+  await user.git('remote', 'set-url', 'origin', 'git@example.org:team/notes.git');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const fetch = runGitCommand(user.root, ['fetch', '--progress', 'origin']);
+  const failure = expect(fetch).rejects.toMatchObject({
+    externalCommandState: 'network_unavailable',
+  });
+  const pid = await vi.waitUntil(
+    async () => Number(await readFile(`${ssh}.pid`, 'utf8').catch(() => '')),
+    { timeout: 30_000 },
+  );
+  vi.advanceTimersByTime(119_999);
+  expect(isProcessAlive(pid)).toBe(true);
+  vi.advanceTimersByTime(1);
+  await failure;
+  await vi.waitUntil(() => !isProcessAlive(pid), { timeout: 30_000 });
 });
 
 test('a worktree that lost its repository does not find the one around it', async () => {

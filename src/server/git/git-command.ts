@@ -22,6 +22,13 @@ interface GitCommandOptions {
 /** One changed picture or a folder of thousands of new files prints far more than Node's 1 MiB. */
 const OUTPUT_LIMIT = 256 * 1024 * 1024;
 
+/** How long the commands that ask the remote may say nothing. Before a push, hooks may check a lot. */
+const SILENCE_LIMITS_MS = new Map([
+  ['fetch', 120_000],
+  ['ls-remote', 120_000],
+  ['push', 600_000],
+]);
+
 /** A parent process (a Git hook or alias) leaves these behind; they beat the folder Git runs in. */
 const INHERITED_REPOSITORY_VARIABLES = [
   'GIT_DIR',
@@ -77,6 +84,7 @@ export function runGitCommand(
     maxBuffer: OUTPUT_LIMIT,
     encoding,
     input,
+    silenceLimitMs: args.map((arg) => SILENCE_LIMITS_MS.get(arg)).find(Boolean),
   });
 }
 

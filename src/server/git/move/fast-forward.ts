@@ -1,29 +1,15 @@
-import { queueWrite } from '../../write-queue.js';
 import { isAncestor, readCheckout } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
+import { beginBranch } from './begin-branch.js';
 import { settleInterruptedMoves } from './interrupted-moves.js';
 import { type MoveResult, moveWorktree } from './worktree-move.js';
-
-/**
- * A branch without commits has nothing to move from. Git itself brings the files, and refuses when
- * one of them would replace one that is here.
- */
-async function beginBranch(
-  repoRoot: string,
-  commit: string,
-  gitRunner: GitRunner,
-): Promise<MoveResult> {
-  const args = ['merge', '--quiet', '--ff-only', commit];
-  await queueWrite(repoRoot, () => gitRunner(repoRoot, args));
-  return { ok: true, movedFiles: [] };
-}
 
 /** Moves the checked-out branch and its files to a commit that follows, or leaves both as they are. */
 export async function fastForward({
   repoRoot,
   commit,
   gitRunner = runGitCommand,
-  commandRunner,
+  commandRunner = runGitCommand,
 }: {
   readonly repoRoot: string;
   readonly commit: string;
@@ -36,7 +22,10 @@ export async function fastForward({
     const to = (await gitRunner(repoRoot, args)).stdout.trim();
     const { commit: from, branch } = await readCheckout({ root: repoRoot }, gitRunner);
     if (from === to) return { ok: true, movedFiles: [] };
-    if (from === '') return await beginBranch(repoRoot, to, gitRunner);
+    if (from === '') {
+      await beginBranch(repoRoot, to, commandRunner);
+      return { ok: true, movedFiles: [] };
+    }
     if (!(await isAncestor({ root: repoRoot }, from, to, gitRunner))) {
       throw new Error('The branch has commits of its own and cannot be fast-forwarded.');
     }

@@ -184,6 +184,24 @@ describe('publishing', () => {
     expect(await user.read('b.md')).toBe('theirs');
   });
 
+  test('what is private when a branch begins is neither replaced nor published', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.git('switch', '--quiet', '--create', 'fresh');
+    await colleague.publish({ 'b.md': 'theirs', '.gitignore': '!*.md\n' });
+    await user.git('switch', '--quiet', '--orphan', 'fresh');
+    await user.write('.git/info/exclude', 'b.md\nprivate.md\n');
+    await user.write('b.md', 'only copy');
+    await user.write('private.md', '');
+    await user.write('a.md', '');
+    const inTheWay = expect.stringContaining('Somebody published b.md');
+    expect(await sync(user)).toMatchObject({ step: 'fast-forward', resultHelp: inTheWay });
+    expect(await user.read('b.md')).toBe('only copy');
+    await rm(path.join(user.root, 'b.md'));
+    expect(await sync(user)).toMatchObject({ ok: true, files: ['a.md'] });
+    await user.write('a.md', 'more');
+    expect(await sync(user)).toMatchObject({ ok: true, files: ['a.md'] });
+  });
+
   test('refuses a selection that holds no change', async () => {
     const { user } = await useGitFixture();
     expect(await sync(user, { files: ['../a.md'] })).toMatchObject({
@@ -273,7 +291,10 @@ describe('with new commits on the remote', () => {
     expect(await sync(user)).toMatchObject({ step: 'rebase remote' });
 
     await user.commit({ 'README.md': 'ours again' }, 'By hand');
-    expect(await sync(user)).toMatchObject({ step: 'compare remote' });
+    expect(await sync(user)).toMatchObject({
+      step: 'compare remote',
+      agentPrompt: expect.stringContaining('- README.md\n'),
+    });
   });
 
   test.each([

@@ -1,0 +1,66 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { isExternalCommandExit } from '../../external-command.js';
+import { entryStatus } from '../../repository/entry-types.js';
+import { worktreeGitFolder } from '../../repository/head-files.js';
+import { queueWrite } from '../../write-queue.js';
+import type { GitCommandRunner } from '../git-command.js';
+import { resetIndex } from '../git-index.js';
+import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
+import { NoPlaceError } from './incoming-files.js';
+
+/** What stands where a file is to come: at its place, or as a file on the way to it. */
+function entryInTheWay(repoRoot: string, file: string): string[] {
+  if (entryStatus(path.join(repoRoot, file))) return [file];
+  const folder = path.posix.dirname(file);
+  if (folder === '.') return [];
+  const isFolder = entryStatus(path.join(repoRoot, folder))?.isDirectory() ?? false;
+  return isFolder ? [] : entryInTheWay(repoRoot, folder);
+}
+
+/** Git replaces ignored files without a word, and theirs is the only copy. */
+async function assertNothingIgnoredInTheWay(
+  repoRoot: string,
+  files: readonly string[],
+  run: GitCommandRunner,
+): Promise<void> {
+  const found = [...new Set(files.flatMap((file) => entryInTheWay(repoRoot, file)))];
+  if (found.length === 0) return;
+  const options = { input: found.map((file) => `./${file}\0`).join('') };
+  try {
+    const { stdout } = await run(repoRoot, ['check-ignore', '-z', '--stdin'], options);
+    const [ignored = ''] = stdout.split('\0', 1);
+    throw new NoPlaceError('ignoredName', ignored.slice('./'.length));
+  } catch (error) {
+    if (!isExternalCommandExit(error, 1)) throw error;
+  }
+}
+
+/**
+ * Lets a branch without commits begin with those of others. There is nothing to move from, so Git itself
+ * brings the files, and refuses when one would replace a file that it sees. What it does not see is
+ * kept here first, and stays private whatever the new ignore rules say.
+ */
+export async function beginBranch(
+  repoRoot: string,
+  commit: string,
+  run: GitCommandRunner,
+): Promise<void> {
+  const tree = await run(repoRoot, ['ls-tree', '-r', '--name-only', '-z', commit]);
+  const files = tree.stdout.split('\0').filter(Boolean);
+  await assertNothingIgnoredInTheWay(repoRoot, files, run);
+  const present = path.join(worktreeGitFolder(repoRoot), 'index');
+  const ignored = await listIgnoredFiles({ repoRoot, run, indexPath: present });
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-begin-'));
+  try {
+    const next = { repoRoot, run, indexPath: path.join(folder, 'index') };
+    // Of files that it shall not look for on the disk, Git reads the rules out of the index.
+    const skipped = files.filter((file) => path.posix.basename(file) === '.gitignore');
+    await resetIndex(next, commit, { assumedUnchanged: [], takenOut: [], skipped });
+    await keepIgnored(next, ignored);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+  await queueWrite(repoRoot, () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]));
+}

@@ -1,5 +1,5 @@
 import type { GitRunner } from './git-command.js';
-import { hiddenFileTest, pathPattern } from './hidden-files.js';
+import { foldersOf, hiddenPlaces, pathPattern } from './hidden-files.js';
 
 /**
  * What "git add --all" must not take along: files that are hidden here, and repositories inside this
@@ -10,16 +10,32 @@ export async function pathsToLeaveOut(
   gitRunner: GitRunner,
 ): Promise<readonly string[]> {
   const args = ['ls-files', '--stage', '--others', '--exclude-standard', '-z'];
-  const [{ stdout }, isHidden] = await Promise.all([gitRunner(root, args), hiddenFileTest(root)]);
-  return stdout
-    .split('\0')
-    .filter((entry) => entry.startsWith('160000 ') || entry.endsWith('/') || isHidden(entry))
+  const [{ stdout }, placeOf] = await Promise.all([gitRunner(root, args), hiddenPlaces(root)]);
+  const entries = stdout.split('\0');
+  const repositories = entries
+    .filter((entry) => entry.startsWith('160000 ') || entry.endsWith('/'))
     .map((entry) => entry.replace(/^160000 .*?\t/, ''));
+  const hidden = entries.filter((entry) => placeOf(entry) !== '');
+  if (hidden.length === 0) return repositories;
+
+  // Git compares each file with each name, so a folder stands for all that is in it, unless Git tracks
+  // some of that.
+  const tracked = entries.flatMap((entry) => /^\d{6} .*?\t([^]*)/.exec(entry)?.[1] ?? []);
+  const sharedFolders = new Set(tracked.flatMap(foldersOf));
+  const nameFor = (file: string) => {
+    const place = placeOf(file);
+    const folders = foldersOf(file).filter((folder) => folder.startsWith(place));
+    return folders.find((folder) => !sharedFolders.has(folder) && isReadable(folder)) ?? file;
+  };
+  return [...new Set([...repositories, ...hidden.map(nameFor)])];
 }
+
+/** Whether Git finds the path by its name; others it finds by a pattern. */
+const isReadable = (file: string) => !file.includes('\uFFFD');
 
 /** Everything but some paths, as Git reads it from a file. */
 export function allBut(paths: readonly string[]): readonly string[] {
   const leaveOut = (file: string) =>
-    file.includes('\uFFFD') ? `:(exclude,glob)${pathPattern(file)}` : `:(exclude,literal)${file}`;
+    isReadable(file) ? `:(exclude,literal)${file}` : `:(exclude,glob)${pathPattern(file)}`;
   return ['.', ...paths.map(leaveOut)];
 }

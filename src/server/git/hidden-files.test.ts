@@ -7,6 +7,7 @@ import {
   previewRepositoryFileRename,
   renameRepositoryFile,
 } from '../file-operations/file-rename.js';
+import { pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { hideFiles } from './hidden-files.js';
 import { mergeRemoteChanges } from './remote/git-remote-apply.js';
@@ -128,3 +129,21 @@ test.runIf(process.platform === 'linux')(
     expect(synced).toMatchObject({ ok: true, files: ['mine.md'], remainingChanges: false });
   },
 );
+
+test('a folder stands for the private files in it, unless Git tracks some of them', async () => {
+  const rules = { '.gitignore': '!/private/\n!*.md\n' };
+  const { user } = await useGitFixture({ files: { ...rules, 'private/shared/a.md': '' } });
+  const files = ['private/b.md', 'private/shared/c.md', 'private/more/d.md', 'private/more/e/f.md'];
+  for (const file of [...files, 'g.md']) await user.write(file, '');
+  await hideFiles(user.root, ['private/', 'g.md']);
+  expect((await pathsToLeaveOut(user.root, runGitCommand)).toSorted()).toEqual([
+    'g.md',
+    'private/b.md',
+    'private/more/',
+    'private/shared/c.md',
+  ]);
+  await user.write('private/shared/a.md', 'shared');
+  const synced = await syncSelectedFiles({ repo: await user.info(), allChanges: true });
+  expect(synced).toMatchObject({ ok: true, files: ['private/shared/a.md'] });
+  expect(await user.git('ls-files')).toBe('.gitignore\nprivate/shared/a.md');
+});

@@ -37,12 +37,17 @@ export async function hideFiles(repoRoot: string, files: readonly string[]): Pro
   await appendFile(exclude, `\n${[REASON, ...patterns].join('\n')}\n`);
 }
 
+/** The folders that a file stands in, from the outermost on; they end with "/". */
+export function foldersOf(file: string): readonly string[] {
+  return Array.from(file.matchAll(/\//g), ({ index }) => file.slice(0, index + 1));
+}
+
 /**
- * Knows the files that were hidden so, and all that stands in such a folder. With Git any ".gitignore"
- * has the last word, and a colleague's may show them again; they are published when somebody here
- * removes the line or adds the file.
+ * Knows the files and folders that were hidden so, and tells by which of them a file is hidden; by none
+ * with an empty text. With Git any ".gitignore" has the last word, and a colleague's may show them
+ * again; they are published when somebody here removes the line or adds the file.
  */
-export async function hiddenFileTest(repoRoot: string): Promise<(file: string) => boolean> {
+export async function hiddenPlaces(repoRoot: string): Promise<(file: string) => string> {
   const text = await ifAvailable(readFile(excludeFile(repoRoot), 'utf8'), '');
   let isOurs = false;
   const patterns = text.split(/\r?\n/).filter((line) => {
@@ -50,12 +55,14 @@ export async function hiddenFileTest(repoRoot: string): Promise<(file: string) =
     return isOurs;
   });
   const hidden = new Set(patterns);
-  if (hidden.size === 0) return () => false;
-  return (file) => {
-    const pattern = excludePattern(file);
-    const folders = Array.from(pattern.matchAll(/\//g), ({ index }) => pattern.slice(0, index + 1));
-    return [pattern, ...folders].some((line) => hidden.has(line));
-  };
+  if (hidden.size === 0) return () => '';
+  return (file) =>
+    [file, ...foldersOf(file)].find((place) => hidden.has(excludePattern(place))) ?? '';
+}
+
+export async function hiddenFileTest(repoRoot: string): Promise<(file: string) => boolean> {
+  const placeOf = await hiddenPlaces(repoRoot);
+  return (file) => placeOf(file) !== '';
 }
 
 /**

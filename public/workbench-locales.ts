@@ -179,7 +179,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '此处检出的是分支“{branch}”（可能由 AI Agent 切换），远端还没有这个分支。发布会在远端创建它，所有能读取此仓库的人都能看到。',
   ],
   'sync.newBranchCommits': [
-    'Commits made before that go along: {count}.',
+    'Earlier commits that go along: {count}.',
     '会一同发布的已有提交：{count} 个。',
   ],
   'sync.newBranchConfirm': ['Publish to new branch', '发布到新分支'],

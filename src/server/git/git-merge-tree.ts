@@ -113,7 +113,7 @@ export function conflictOf(error: object): Conflict {
     const files = Array.from(output.matchAll(remark), ([, file]) => file);
     if (files.length > 0) return { kind, files: files.join(', ') };
   }
-  const files = textProperty(error, 'conflictingFile');
+  const files = textProperty(error, 'conflictingFile') || firstConflictingFile(error);
   const text = textProperty(error, 'conflictingText');
   const places = Array.from(text.matchAll(/^<{7} .*\r?\n([^]*?)^>{7} /gm), ([, place = '']) =>
     sidesOf(place),

@@ -112,9 +112,13 @@ export async function pushCommit(
   if (!isNewBranch && !(await isAncestor(repo, expected, commit, git))) {
     throw refusal('push', gitSyncTranslator(language)('error.overtaken'));
   }
-  const lease = `--force-with-lease=${target}:${expected}`;
+  const addresses = await git(repo.root, ['remote', 'get-url', '--push', '--all', 'origin']);
+  // Where an origin has mirrors, some may not have the last commits yet.
+  const hasMirrors = addresses.stdout.trim().includes('\n');
+  const lease = hasMirrors ? [] : [`--force-with-lease=${target}:${expected}`];
   // With no id in front Git would delete the remote branch.
-  await git(repo.root, ['push', '--progress', lease, 'origin', `${parseGitOid(commit)}:${target}`]);
+  const refspec = `${parseGitOid(commit)}:${target}`;
+  await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);
 }
 
 /** Written as settings, since Git's own command refuses in a clone of one other branch. */

@@ -812,6 +812,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Your last changes are not saved: the same lines of this file were changed elsewhere.',
     '最近的修改尚未保存：此文件的相同位置已在别处更改。',
   ],
+  'unsaved.takenBack': [
+    'What you wrote was taken out of this file.',
+    '你写的内容已从此文件中移除。',
+  ],
   'unsaved.gone': [
     '{path} has been deleted or moved. What you write here is not saved.',
     '{path} 已被删除或移动。你在这里写的内容不会保存。',

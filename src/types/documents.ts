@@ -44,6 +44,15 @@ interface OpenedFile<Kind extends OpenableFileKind> extends DocumentStatus<Kind>
   readonly frontmatterProfile: FrontmatterDocumentProfile;
 }
 
+/** Words that were saved here are missing in the file, which holds an earlier text again. */
+export interface TakenBack {
+  /** The text that has them. */
+  readonly source: string;
+  readonly sourceHash: string;
+  /** The text that the file was taken back to; others may have written on since. */
+  readonly earlier: string;
+}
+
 /** What only a caller gets who may edit the document. */
 export interface DocumentSource {
   readonly source: string;
@@ -52,6 +61,7 @@ export interface DocumentSource {
   readonly changeBaselineAvailable: boolean;
   /** The text at HEAD, empty for a file that HEAD does not hold. */
   readonly changeBaselineSource?: string;
+  readonly takenBack?: TakenBack;
 }
 
 export interface MarkdownDocumentPayload extends OpenedFile<'markdown'>, Partial<DocumentSource> {
@@ -82,7 +92,8 @@ export interface DocumentWriteRequest {
   readonly source: string;
   /**
    * The `sourceHash` of the text that the writer had read. A file that holds another text by now is
-   * left alone, and the refusal ("document_changed") brings that text. Without it the last save wins.
+   * left alone, and the refusal ("document_changed") brings that text, and `takenBack` where that is so.
+   * Without it the last save wins.
    */
   readonly baseHash?: string;
   /** Where the file has gone, its writer wants it back, with its folder. */

@@ -12,6 +12,7 @@ import { currentWorktree } from '../repository/worktrees.js';
 import { renderDocumentTabs } from '../tabs/tab-strip.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
+import { syncSourceToDisk } from './writing/save.js';
 
 const STATUS_INTERVAL_MS = 2000;
 
@@ -61,10 +62,15 @@ function applyStatus(status: DocumentStatus): boolean {
 /** A merge shows the text that it brought itself, and marks what is new in it. */
 const isMerging = () => state.remoteSyncOperation === 'merge';
 
+/** A text that could not be saved may fit now. */
+async function followFile(): Promise<void> {
+  await (state.unsavedText?.problem ? syncSourceToDisk() : refreshCurrentDocument());
+}
+
 async function handleWatchedDocumentChange(event: MessageEvent<string>): Promise<void> {
   const status: DocumentStatus = JSON.parse(event.data);
   const isChanged = applyStatus(status);
-  if (isChanged && !isMerging()) await refreshCurrentDocument();
+  if (isChanged && !isMerging()) await followFile();
 }
 
 /** What the reader sees of a deleted file stays, since it may be all that is left of it. */
@@ -101,5 +107,5 @@ async function checkDocumentStatus(): Promise<void> {
   if (!answer.ok) return;
   const isChanged = applyStatus(answer.data);
   const isNewer = answer.data.mtimeMs > (state.currentDocument?.mtimeMs ?? 0);
-  if ((isChanged || isNewer) && !isMerging()) await refreshCurrentDocument();
+  if ((isChanged || isNewer) && !isMerging()) await followFile();
 }

@@ -6,7 +6,7 @@ import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
-import { dropGivenUpText } from '../core/unsaved-text.js';
+import { dropGivenUpText, recordTakenBack } from '../core/unsaved-text.js';
 import {
   documentChangeModelForDocument,
   refreshDocumentChangePresentation,
@@ -52,9 +52,21 @@ function showPlaceOfDocument(scrollTop: number, hash: string): void {
   showPlaceInEditor(hash);
 }
 
+/** A document whose words were taken out of its file is shown with them, as it was before. */
+function withSavedWords(
+  answer: DocumentPayload,
+  previous: DocumentPayload | null,
+): DocumentPayload {
+  if (answer.kind !== 'markdown' || !answer.takenBack) return answer;
+  const { source, sourceHash } = answer.takenBack;
+  const isShown = previous?.path === answer.path && previous.sourceHash === sourceHash;
+  const { html, sourceLines } = isShown && previous.kind === 'markdown' ? previous : answer;
+  return { ...answer, html, sourceLines, source, sourceHash };
+}
+
 /** The one way in which an answer becomes the shown document. */
 export function applyDocumentData(
-  documentData: DocumentPayload,
+  answer: DocumentPayload,
   {
     resetSelectionFromHash = false,
     initialHash = '',
@@ -65,6 +77,7 @@ export function applyDocumentData(
     highlightEditorChanges = false,
   }: DisplayOptions = {},
 ): void {
+  const documentData = withSavedWords(answer, state.currentDocument);
   const showPlaceAgain = preserveScroll ? keepPlace() : null;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
@@ -75,6 +88,7 @@ export function applyDocumentData(
   state.documentChangeModel = documentChangeModelForDocument(documentData);
   state.shownSinceCommit = currentWorktree()?.head ?? '';
   state.currentFile = documentData.path;
+  if (documentData !== answer) recordTakenBack();
   hideNoDocumentSurface();
   applyDocumentStatus(documentData);
 

@@ -1,3 +1,4 @@
+import type { TakenBack } from '../../../src/types/documents.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
 
@@ -89,6 +90,7 @@ export interface RefusalBody {
   /** What the file holds that a save did not replace. */
   readonly source?: string;
   readonly sourceHash?: string;
+  readonly takenBack?: TakenBack;
 }
 
 /** Another repository's server may have taken over the port; it knows ours by its number at most. */

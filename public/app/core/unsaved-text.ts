@@ -1,5 +1,6 @@
 // The save record: what was typed last, and what of it the disk holds.
 import type { DocumentWritePayload } from '../../../src/types/documents.js';
+import { withLineFeeds } from '../../document-changes.js';
 import { documentUrl } from './current-document.js';
 import { state } from './state.js';
 import type { SaveProblem, UnsavedText } from './state/editing.js';
@@ -42,6 +43,15 @@ export function recordSaveUnderWay(saved: UnsavedText, hash: string): void {
 
 export function recordSaveProblem(saved: UnsavedText, problem: SaveProblem): void {
   amend(saved, { problem });
+}
+
+/** Others took the shown words out of the file, which holds an earlier text again. */
+export function recordTakenBack(): void {
+  const { currentDocument } = state;
+  if (currentDocument?.kind !== 'markdown') return;
+  recordEdit(withLineFeeds(currentDocument.source ?? ''));
+  const { unsavedText } = state;
+  if (unsavedText) recordSaveProblem(unsavedText, { kind: 'takenBack', message: '' });
 }
 
 /** The disk holds a text now. What was typed after it is still unsaved, and follows it. */

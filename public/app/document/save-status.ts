@@ -25,6 +25,6 @@ export function updateSourceSyncStatus(): void {
   const message = noticeMessage(isGone);
   if (unsavedTextMessage.textContent !== message) unsavedTextMessage.textContent = message;
   unsavedTextNotice.hidden = message === '';
-  elements.unsavedTextCompare.hidden = isGone || problem?.kind !== 'changed';
+  elements.unsavedTextCompare.hidden = isGone || !problem || problem.kind === 'failed';
   elements.unsavedTextBringBack.hidden = !isGone;
 }

@@ -7,6 +7,7 @@ import type { NewDocumentPath } from '../repository/new-document-path.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { queueWrite } from '../write-queue.js';
 import { documentPayload } from './document-payloads.js';
+import { forgetSavedWords } from './saved-words.js';
 
 export function documentConflict(locale: Locale): HttpStatusError {
   return new HttpStatusError(409, localizedServerMessage(locale, 'documentConflict'));
@@ -20,5 +21,6 @@ export async function createDocumentPayload(
 ): Promise<DocumentPayload> {
   const isNew = await queueWrite(absolutePath, () => createFile(absolutePath, `# ${title}\n\n`));
   if (!isNew) throw documentConflict(locale);
+  forgetSavedWords(absolutePath);
   return documentPayload(repo, relativePath, { locale });
 }

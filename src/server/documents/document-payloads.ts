@@ -68,7 +68,7 @@ export async function documentPayload(
 
 async function markdownFields(
   repo: RepositoryInfo,
-  { document: { absolutePath, relativePath }, source, status }: OpenedDocument,
+  { document: { absolutePath, relativePath }, source, status, takenBack }: OpenedDocument,
   { includeSource = true, locale = 'en', gitRunner }: DocumentPayloadOptions,
 ) {
   const isForEditor = includeSource && status.editable;
@@ -87,6 +87,12 @@ async function markdownFields(
     title: extractTitle(source, relativePath),
     sourceLines: sourceLinesFromMarkdown(source),
     frontmatterProfile: await frontmatterDocumentProfile(repo.root, relativePath, source),
-    ...(baseline && { source, repoRoot: repo.root, absolutePath, ...(await baseline) }),
+    ...(baseline && {
+      source,
+      repoRoot: repo.root,
+      absolutePath,
+      ...(await baseline),
+      ...(takenBack && { takenBack }),
+    }),
   };
 }

@@ -1,11 +1,12 @@
 import type { Stats } from 'node:fs';
 import { datasetReferencesFromMarkdown } from '../../content/mdx-lite/dataset-references.js';
-import type { DocumentStatus } from '../../types/documents.js';
+import type { DocumentStatus, TakenBack } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { datasetDependencyFingerprint } from '../datasets/datasets.js';
 import { sha256 } from '../hashes.js';
 import { type OpenablePath, resolveOpenablePath } from '../repository/paths.js';
 import { readSettledDocumentText } from './document-text.js';
+import { findTakenBack } from './saved-words.js';
 
 export interface DocumentStatusOptions {
   /** The caller may edit. */
@@ -18,6 +19,7 @@ export interface OpenedDocument {
   /** The text of a Markdown document; empty for any other file. */
   readonly source: string;
   readonly status: DocumentStatus;
+  readonly takenBack: TakenBack | null;
 }
 
 /** The hash of a document that can be edited. */
@@ -57,7 +59,8 @@ export async function openDocument(
       datasetPaths: datasetReferencesFromMarkdown(source),
     }),
   };
-  return { document, source, status };
+  const takenBack = editable ? await findTakenBack(repo.root, absolutePath, source) : null;
+  return { document, source, status, takenBack };
 }
 
 /** Cheap enough to be asked every two seconds: nothing is rendered. */

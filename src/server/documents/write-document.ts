@@ -18,6 +18,7 @@ import { createQueue, queueWrite } from '../write-queue.js';
 import { documentConflict } from './create-document.js';
 import { hashSource } from './document-status.js';
 import { decodeDocument } from './document-text.js';
+import { findTakenBack, noteSave } from './saved-words.js';
 
 interface WriteDocumentOptions {
   readonly beforeWrite: BeforeWrite;
@@ -98,7 +99,7 @@ async function saveDocument(
     throw new HttpStatusError(400, 'baseHash must be a string');
   }
   /** What the file holds, where this save may replace it. */
-  const readReplaceable = () => {
+  const readReplaceable = async () => {
     const earlier = readFileSync(absolutePath);
     const { text, isExact } = decodeDocument(earlier);
     if (!isExact) throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
@@ -106,10 +107,11 @@ async function saveDocument(
     // The text that is sent may be there already: the answer to an earlier save can get lost.
     if (baseHash === undefined || baseHash === sourceHash || text === source) return earlier;
     const message = localizedServerMessage(locale, 'documentChanged');
-    const details = { source: text, sourceHash };
+    const takenBack = await findTakenBack(repo.root, absolutePath, text);
+    const details = { source: text, sourceHash, ...(takenBack && { takenBack }) };
     throw new HttpStatusError(409, message, 'document_changed', { details });
   };
-  let earlier = await queueWrite(absolutePath, async () => readReplaceable());
+  let earlier = await queueWrite(absolutePath, readReplaceable);
   await beforeWrite();
   const content = Buffer.from(source);
   const replace = () => {
@@ -118,7 +120,8 @@ async function saveDocument(
   };
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
     // Another program may write between a look at the file and the next.
-    while (!(await replace())) earlier = readReplaceable();
+    while (!(await replace())) earlier = await readReplaceable();
+    noteSave(absolutePath, decodeDocument(earlier).text, source);
     return stat(absolutePath);
   });
   return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };

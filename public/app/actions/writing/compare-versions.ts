@@ -10,6 +10,7 @@ import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { acceptFileText } from '../../core/unsaved-text.js';
 import { syncSourceToDisk } from './save.js';
+import { takeOverText } from './take-over-text.js';
 
 /** Shows another version of the text; answers which one to keep, or null to decide later. */
 async function askForVersion(
@@ -55,7 +56,7 @@ export async function compareVersions(): Promise<void> {
     showCopyToast(answer.ok ? t('error.load') : answer.error);
     return;
   }
-  const { source = '', sourceHash } = answer.data;
+  const { source = '', sourceHash, takenBack } = answer.data;
   const fileText = withLineFeeds(source);
   const isExpected = await untilNobodyIsDisturbed(askedAt);
   // They may have left the text meanwhile, or it fits by now.
@@ -64,10 +65,15 @@ export async function compareVersions(): Promise<void> {
   const { unsavedText: latest } = state;
   if (choice === null || latest?.path !== unsavedText.path) return;
   const { text, base } = latest;
-  const [chosen, other] = choice === 'own' ? [text, fileText] : [fileText, text];
-  const joined = joinTexts(base.source, chosen, other);
+  // Words that were taken out of the file are the writer's own, not what others made of them.
+  const joined =
+    choice === 'own'
+      ? joinTexts(takenBack?.earlier ?? base.source, text, fileText)
+      : joinTexts(base.source, fileText, text);
   acceptFileText(unsavedText, { source, sourceHash });
   // An edit like any other: undo brings the own text back.
   if (joined.text !== text) state.sourceEditor?.replaceDocument(joined.text);
+  // Nobody may have opened the editor since the words were saved.
+  if (!state.sourceEditor) takeOverText(joined.text);
   await syncSourceToDisk();
 }

@@ -120,13 +120,12 @@ async function writeUnsavedText(): Promise<boolean> {
     recordSave(unsavedText, request.source, answer.data);
     followSave(answer.data);
   } else {
-    const isChanged = answer.code === 'document_changed';
-    if (isChanged && followFile(unsavedText, answer.body)) return writeUnsavedText();
-    recordSaveProblem(unsavedText, {
-      kind: isChanged ? 'changed' : 'failed',
-      message: answer.error,
-    });
-    if (!isChanged && state.sourceSyncTimer === null) scheduleSave(RETRY_DELAY_MS);
+    const { code, body, error: message } = answer;
+    const isChanged = code === 'document_changed';
+    const kind = body.takenBack ? 'takenBack' : isChanged ? 'changed' : 'failed';
+    if (kind === 'changed' && followFile(unsavedText, body)) return writeUnsavedText();
+    recordSaveProblem(unsavedText, { kind, message });
+    if (kind === 'failed' && state.sourceSyncTimer === null) scheduleSave(RETRY_DELAY_MS);
   }
   updateSourceSyncStatus();
   return answer.ok;
@@ -174,7 +173,7 @@ async function saveAll(): Promise<void> {
   while (state.unsavedText) {
     if (await syncSourceToDisk()) continue;
     const { kind = 'failed', message = '' } = state.unsavedText?.problem ?? {};
-    const help = kind === 'changed' ? ` ${t('unsaved.changedHelp')}` : '';
+    const help = kind === 'failed' ? '' : ` ${t('unsaved.changedHelp')}`;
     throw new Error(t(`unsaved.${kind}`, { message }) + help);
   }
 }

@@ -1,8 +1,11 @@
 import type { LiveMarkdownLink, SourceEditor } from '../../../../src/types/source-editor.js';
 
 export interface SaveProblem {
-  /** A file that changed on disk waits for a person to choose; anything else is tried again. */
-  readonly kind: 'failed' | 'changed';
+  /**
+   * A file that changed on disk, or was taken back to an earlier text, waits for a person to choose;
+   * anything else is tried again.
+   */
+  readonly kind: 'failed' | 'changed' | 'takenBack';
   readonly message: string;
 }
 

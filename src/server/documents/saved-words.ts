@@ -1,0 +1,155 @@
+// Agents stash and reset, and hooks put changes aside while they run. All of it puts an earlier text back
+// into the file, and the words that were saved here since then may be nowhere else.
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { hunksBetween } from '../../../public/document-changes.js';
+import type { TakenBack } from '../../types/documents.js';
+import { literalPath, runGitCommand } from '../git/git-command.js';
+import { sha256 } from '../hashes.js';
+import { decodeDocument } from './document-text.js';
+
+interface SavedWords {
+  /** What was saved here last, by any page. */
+  readonly text: string;
+  /** Commits tell their second only, and those that were made then may hold an answer to these words. */
+  readonly secondBefore: Date;
+  /** What others have made of it. */
+  readonly latest: string;
+  /** The earlier text that the file was taken back to; null while it holds the words. */
+  readonly takenBackTo: string | null;
+}
+
+interface WrittenDocument {
+  /** Hashes of the texts that the file held, the one saved last behind all that it came after. */
+  readonly texts: Set<string>;
+  saved: SavedWords | null;
+}
+
+const documents = new Map<string, WrittenDocument>();
+
+/** A file that got another name still has its words. */
+function documentAt(file: string, text: string): WrittenDocument {
+  const known = documents.get(file);
+  if (known) return known;
+  const [, source] =
+    [...documents].find(([other, { saved }]) => saved?.latest === text && !existsSync(other)) ?? [];
+  const document = { texts: new Set(source?.texts), saved: source?.saved ?? null };
+  documents.set(file, document);
+  return document;
+}
+
+/** A person's own word: whatever the file held before is an earlier text from here on. */
+export function noteSave(file: string, earlier: string, text: string): void {
+  const document = documentAt(file, earlier);
+  const hash = sha256(text);
+  document.texts.add(sha256(earlier)).delete(hash);
+  document.texts.add(hash);
+  document.saved = {
+    text,
+    secondBefore: new Date(Date.now() - 1000),
+    latest: text,
+    takenBackTo: null,
+  };
+}
+
+/** A new file under this name has nothing to do with the one that was there. */
+export function forgetSavedWords(file: string): void {
+  documents.delete(file);
+}
+
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
+
+/** How many words one has to take out of a text, and to write, to get another one. */
+function changedWords(before: string, after: string): { deleted: number; written: number } {
+  let [deleted, written] = [0, 0];
+  for (const hunk of hunksBetween(wordsOf(before), wordsOf(after))) {
+    deleted += hunk.beforeEnd - hunk.beforeStart;
+    written += hunk.afterEnd - hunk.afterStart;
+  }
+  return { deleted, written };
+}
+
+/** Whether what was taken out is still missing, also when others have written on meanwhile. */
+function isNearer(text: string, one: string, other: string): boolean {
+  const distance = (from: string) => {
+    const { deleted, written } = changedWords(from, text);
+    return deleted + written;
+  };
+  return distance(one) <= distance(other);
+}
+
+/** Whether a document had a text in one of the commits that `revisions` name. */
+async function wasCommitted(
+  root: string,
+  file: string,
+  text: string,
+  revisions: readonly string[],
+): Promise<boolean> {
+  const name = path.relative(root, file);
+  try {
+    const hashArgs = ['hash-object', '--stdin', '--path', name];
+    const { stdout: object } = await runGitCommand(root, hashArgs, { input: text });
+    const wanted = ['-1', '-m', '--format=%H', `--find-object=${object.trim()}`];
+    const logArgs = ['log', ...wanted, ...revisions, '--', literalPath(name)];
+    return (await runGitCommand(root, logArgs)).stdout !== '';
+  } catch {
+    // There are no commits.
+    return false;
+  }
+}
+
+function wasThereBefore({ texts }: WrittenDocument, saved: SavedWords, text: string): boolean {
+  const [hash, savedHash] = [sha256(text), sha256(saved.text)];
+  const order = [...texts];
+  return order.includes(hash) && order.indexOf(hash) < order.indexOf(savedHash);
+}
+
+async function lostItsWords(
+  root: string,
+  file: string,
+  document: WrittenDocument,
+  saved: SavedWords,
+  text: string,
+): Promise<boolean> {
+  const isMissing = [saved.text, saved.latest].every(
+    (words) => changedWords(words, text).deleted > 0,
+  );
+  if (!isMissing) return false;
+  const before = ['--all', `--before=${saved.secondBefore.toISOString()}`];
+  const isEarlier =
+    wasThereBefore(document, saved, text) || (await wasCommitted(root, file, text, before));
+  // What was published can be had again.
+  return isEarlier && !(await wasCommitted(root, file, saved.text, ['--remotes']));
+}
+
+/**
+ * Whether words that were saved here are missing in what a file holds now because it was taken back to an
+ * earlier text. An edit that deletes them is followed, and so is what a page saves.
+ */
+export async function findTakenBack(
+  root: string,
+  file: string,
+  text: string,
+): Promise<TakenBack | null> {
+  const document = documentAt(file, text);
+  const { saved } = document;
+  if (saved && saved.latest !== text) {
+    const { latest, takenBackTo } = saved;
+    const isTaken =
+      takenBackTo === null
+        ? await lostItsWords(root, file, document, saved, text)
+        : isNearer(text, takenBackTo, latest);
+    const present = isTaken && decodeDocument(await readFile(file)).text;
+    // Somebody may have saved since the file was read.
+    if (document.saved !== saved || (isTaken && present !== text)) return null;
+    if (isTaken) {
+      const earlier = takenBackTo ?? text;
+      document.saved = { ...saved, takenBackTo: earlier };
+      return { source: latest, sourceHash: sha256(latest), earlier };
+    }
+  }
+  document.texts.add(sha256(text));
+  if (saved) document.saved = { ...saved, latest: text, takenBackTo: null };
+  return null;
+}

@@ -820,6 +820,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '{path} has been deleted or moved. What you write here is not saved.',
     '{path} 已被删除或移动。你在这里写的内容不会保存。',
   ],
+  'unsaved.moved': [
+    '{from} is {to} now, and was changed too. What you write here is not saved.',
+    '{from} 现在是 {to}，内容也已更改。你在这里写的内容不会保存。',
+  ],
+  'unsaved.goOn': ['Go on there', '在那里继续'],
   'unsaved.bringBack': ['Save it again', '重新保存'],
   'unsaved.changedHelp': [
     'Choose “Compare versions” above the document first.',

@@ -32,6 +32,12 @@ export interface DocumentStatus<Kind extends OpenableFileKind = OpenableFileKind
   readonly dependencyHash: string;
 }
 
+/** Where a document went whose file is missing under its name. */
+export interface MovedDocumentPayload {
+  /** Null when it was deleted, or Git does not know. */
+  readonly document: DocumentStatus | null;
+}
+
 interface OpenedFile<Kind extends OpenableFileKind> extends DocumentStatus<Kind> {
   readonly detached: boolean;
   readonly worktreeId: string;

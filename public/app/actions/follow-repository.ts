@@ -1,6 +1,7 @@
 import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { startRounds } from '../core/rounds.js';
 import { state } from '../core/state.js';
+import { followMissingDocument } from './files/follow-missing.js';
 import { followCommits } from './follow-document.js';
 import { openFirstDocument } from './open-first-document.js';
 import { followCheckout } from './publishing/remote-check.js';
@@ -15,6 +16,7 @@ async function refreshTreeAndGitStatus(): Promise<void> {
   if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
   await loadGitStatus();
   await followCommits();
+  await followMissingDocument();
   // The tree does not stand still while the remote is asked.
   followCheckout().catch(() => undefined);
 }

@@ -73,6 +73,7 @@ export const elements = {
   unsavedTextNotice: byId('unsaved-text-notice'),
   unsavedTextMessage: byId('unsaved-text-message'),
   unsavedTextCompare: byId('unsaved-text-compare', HTMLButtonElement),
+  unsavedTextGoOn: byId('unsaved-text-go-on', HTMLButtonElement),
   unsavedTextBringBack: byId('unsaved-text-bring-back', HTMLButtonElement),
   // Frontmatter filters
   frontmatterFilterToggle: byId('frontmatter-filter-toggle', HTMLButtonElement),

@@ -17,6 +17,7 @@ import {
   handleToolStatusActivity,
   handleToolStatusVisibilityChange,
 } from '../actions/tool-restart.js';
+import { goOnInNewPlace } from '../actions/files/follow-missing.js';
 import { bringBackShownFile } from '../actions/writing/bring-back-file.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
 import { noteKey } from '../actions/writing/save.js';
@@ -227,6 +228,7 @@ export function wireEvents(): void {
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);
   onClick(elements.unsavedTextCompare, compareVersions);
+  onClick(elements.unsavedTextGoOn, goOnInNewPlace);
   onClick(elements.unsavedTextBringBack, bringBackShownFile);
 
   // Menu and dialogs

@@ -3,10 +3,10 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { hunksBetween } from '../../../public/document-changes.js';
 import type { TakenBack } from '../../types/documents.js';
 import { literalPath, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
+import { countChangedWords } from './changed-words.js';
 import { decodeDocument } from './document-text.js';
 
 interface SavedWords {
@@ -53,27 +53,20 @@ export function noteSave(file: string, earlier: string, text: string): void {
   };
 }
 
+/** What a file held last with the words that were saved here; null where nobody wrote. */
+export function textWithSavedWords(file: string): string | null {
+  return documents.get(file)?.saved?.latest ?? null;
+}
+
 /** A new file under this name has nothing to do with the one that was there. */
 export function forgetSavedWords(file: string): void {
   documents.delete(file);
 }
 
-const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
-
-/** How many words one has to take out of a text, and to write, to get another one. */
-function changedWords(before: string, after: string): { deleted: number; written: number } {
-  let [deleted, written] = [0, 0];
-  for (const hunk of hunksBetween(wordsOf(before), wordsOf(after))) {
-    deleted += hunk.beforeEnd - hunk.beforeStart;
-    written += hunk.afterEnd - hunk.afterStart;
-  }
-  return { deleted, written };
-}
-
 /** Whether what was taken out is still missing, also when others have written on meanwhile. */
 function isNearer(text: string, one: string, other: string): boolean {
   const distance = (from: string) => {
-    const { deleted, written } = changedWords(from, text);
+    const { deleted, written } = countChangedWords(from, text);
     return deleted + written;
   };
   return distance(one) <= distance(other);
@@ -113,7 +106,7 @@ async function lostItsWords(
   text: string,
 ): Promise<boolean> {
   const isMissing = [saved.text, saved.latest].every(
-    (words) => changedWords(words, text).deleted > 0,
+    (words) => countChangedWords(words, text).deleted > 0,
   );
   if (!isMissing) return false;
   const before = ['--all', `--before=${saved.secondBefore.toISOString()}`];

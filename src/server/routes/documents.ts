@@ -7,6 +7,7 @@ import { streamDocumentWatch } from '../documents/document-watch.js';
 import { writeImageAssetPayload } from '../documents/image-assets.js';
 import { linkTargetPayload } from '../documents/link-targets.js';
 import { externalLinkTitlePayload } from '../documents/link-titles.js';
+import { findMovedDocument } from '../documents/moved-document.js';
 import { renameDocumentPayload } from '../documents/rename-document.js';
 import { writeDocumentPayload } from '../documents/write-document.js';
 import { entryExists } from '../file-changes.js';
@@ -61,6 +62,14 @@ export const documentRoutes: RouteTable = {
     const file = documentFileFromRequest(url, repo);
     const canEdit = canEditRequest(request);
     sendJson(response, 200, await documentStatusPayload(repo, file, { canEdit }));
+  },
+
+  '/api/moved-document': async (exchange) => {
+    const { request, response, url, context } = exchange;
+    const repo = await localRequestRepository(exchange);
+    const file = documentFileFromRequest(url, repo);
+    const options = { canEdit: canEditRequest(request), gitRunner: context.gitRunner };
+    sendJson(response, 200, { document: await findMovedDocument(repo, file, options) });
   },
 
   '/api/watch': async (exchange) => {

@@ -1,4 +1,5 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
+import type { MovedFile } from '../../../../src/types/git.js';
 import type { ViewMode } from '../../../../src/types/preferences.js';
 import type { TextRange } from '../../../../src/types/source-lines.js';
 import { readModePreference } from '../../../mode-preference.js';
@@ -28,6 +29,8 @@ export interface DocumentState {
   shownSinceCommit: string;
   /** The file that was last found missing on disk; empty again once it is there. */
   goneFile: string;
+  /** Where a missing document seems to go on, with a text that others changed too. */
+  movedFile: MovedFile | null;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;
   /** Counts how often pictures of an open document were found to be others. */
@@ -70,6 +73,7 @@ export function documentState({ file, canEdit, desktopPreferences }: StartValues
     currentDocument: null,
     shownSinceCommit: '',
     goneFile: '',
+    movedFile: null,
     documentNavigationRequestId: 0,
     pictureChanges: 0,
     mode: canEdit ? savedMode : 'preview',

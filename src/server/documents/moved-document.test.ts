@@ -1,0 +1,25 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { useTestServer } from '../testing/test-server.js';
+
+test('a document is found under the name that it was given elsewhere, and no other one', async () => {
+  const server = await useTestServer({ 'plan.md': '# Plan\n', 'a.md': 'One.\n' });
+  const placeOf = async (file: string) =>
+    (await server.ask(`/api/moved-document?file=${file}`)).json();
+  // Git has seen little of it.
+  await server.post('/api/document?file=plan.md', {
+    source: '# Plan\n\nAll that we want to do next.\n',
+  });
+  await server.git('mv', 'plan.md', 'next.md');
+  expect(await placeOf('plan.md')).toMatchObject({ document: { path: 'next.md' } });
+
+  await server.git('commit', '--quiet', '--all', '--message', 'Rename');
+  await writeFile(path.join(server.root, 'next.md'), '# Next\n\nAll that we want to do next.\n');
+  await writeFile(path.join(server.root, 'new.md'), 'All that others want.\n');
+  await server.git('add', '--all');
+  expect(await placeOf('plan.md')).toMatchObject({ document: { path: 'next.md' } });
+
+  await server.git('rm', '--quiet', 'a.md');
+  expect(await placeOf('a.md')).toEqual({ document: null });
+});

@@ -1,0 +1,65 @@
+import path from 'node:path';
+import type { DocumentStatus } from '../../types/documents.js';
+import type { RepositoryInfo } from '../../types/repository.js';
+import { type GitRunner, literalPath } from '../git/git-command.js';
+import { readCommittedFile } from '../git/object-reader.js';
+import { entryStatus } from '../repository/entry-types.js';
+import { isMarkdownPath } from '../repository/file-types.js';
+import { worktreeGitFolder } from '../repository/head-files.js';
+import { countChangedWords } from './changed-words.js';
+import { type DocumentStatusOptions, documentStatusPayload } from './document-status.js';
+import { readDocumentText } from './document-text.js';
+import { textWithSavedWords } from './saved-words.js';
+
+interface MissingDocument {
+  readonly text: string;
+  /** The last commit that has it. */
+  readonly commit: string;
+}
+
+async function findMissingDocument(
+  root: string,
+  file: string,
+  gitRunner: GitRunner,
+): Promise<MissingDocument> {
+  const saved = textWithSavedWords(path.join(root, file));
+  const present = await readCommittedFile(root, 'HEAD', file);
+  if (present !== null) return { text: saved ?? present, commit: 'HEAD' };
+  const args = ['log', '-1', '--format=%H', '--', literalPath(file)];
+  const removal = (await gitRunner(root, args)).stdout.trim();
+  const commit = removal ? `${removal}^` : 'HEAD';
+  return { text: saved ?? (await readCommittedFile(root, commit, file)) ?? '', commit };
+}
+
+/**
+ * The place of the document that came when another one went, and has most of its words. Git compares with
+ * what was committed only, which may be a small part of what was written since.
+ */
+async function findNewPlace(root: string, file: string, gitRunner: GitRunner): Promise<string> {
+  const { text, commit } = await findMissingDocument(root, file, gitRunner);
+  const args = ['diff', '--no-renames', '--diff-filter=A', '--name-only', '-z', commit];
+  const arrived = (await gitRunner(root, args)).stdout.split('\0').filter(isMarkdownPath);
+  let best = { place: '', deleted: Number.POSITIVE_INFINITY };
+  for (const place of arrived) {
+    const candidate = await readDocumentText(path.join(root, place));
+    const { deleted, earlier } = countChangedWords(text, candidate.text);
+    if (deleted < best.deleted && deleted < earlier / 2) best = { place, deleted };
+  }
+  return best.place;
+}
+
+/** The page asks again and again, mostly between the same two changes of what Git knows. */
+let latest = { key: '', place: '' };
+
+/** The document under the name that somebody gave it outside of the page; null when it was deleted. */
+export async function findMovedDocument(
+  repo: RepositoryInfo,
+  file: string,
+  { gitRunner, ...options }: DocumentStatusOptions & { readonly gitRunner: GitRunner },
+): Promise<DocumentStatus | null> {
+  const { root, head } = repo;
+  const index = entryStatus(path.join(worktreeGitFolder(root), 'index'));
+  const key = [root, head, index?.mtimeMs, file].join('\0');
+  if (key !== latest.key) latest = { key, place: await findNewPlace(root, file, gitRunner) };
+  return latest.place ? documentStatusPayload(repo, latest.place, options) : null;
+}

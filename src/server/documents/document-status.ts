@@ -44,6 +44,8 @@ export async function openDocument(
       ? await readSettledDocumentText(absolutePath)
       : { text: '', isExact: false };
   const editable = document.editable && isExact;
+  const takenBack = editable ? await findTakenBack(repo.root, absolutePath, source) : null;
+  if (takenBack === 'outdated') return openDocument(repo, file, { canEdit });
   const status: DocumentStatus = {
     repo: repo.id,
     branch: repo.branch,
@@ -59,7 +61,6 @@ export async function openDocument(
       datasetPaths: datasetReferencesFromMarkdown(source),
     }),
   };
-  const takenBack = editable ? await findTakenBack(repo.root, absolutePath, source) : null;
   return { document, source, status, takenBack };
 }
 

@@ -118,13 +118,14 @@ async function lostItsWords(
 
 /**
  * Whether words that were saved here are missing in what a file holds now because it was taken back to an
- * earlier text. An edit that deletes them is followed, and so is what a page saves.
+ * earlier text. An edit that deletes them is followed, and so is what a page saves. Git may take longer to
+ * tell than to bring the words back: whoever hears "outdated" reads the file again.
  */
 export async function findTakenBack(
   root: string,
   file: string,
   text: string,
-): Promise<TakenBack | null> {
+): Promise<TakenBack | 'outdated' | null> {
   const document = documentAt(file, text);
   const { saved } = document;
   if (saved && saved.latest !== text) {
@@ -133,9 +134,8 @@ export async function findTakenBack(
       takenBackTo === null
         ? await lostItsWords(root, file, document, saved, text)
         : isNearer(text, takenBackTo, latest);
-    const present = isTaken && decodeDocument(await readFile(file)).text;
-    // Somebody may have saved since the file was read.
-    if (document.saved !== saved || (isTaken && present !== text)) return null;
+    const present = isTaken ? decodeDocument(await readFile(file)).text : text;
+    if (document.saved !== saved || present !== text) return 'outdated';
     if (isTaken) {
       const earlier = takenBackTo ?? text;
       document.saved = { ...saved, takenBackTo: earlier };

@@ -99,15 +99,16 @@ async function saveDocument(
     throw new HttpStatusError(400, 'baseHash must be a string');
   }
   /** What the file holds, where this save may replace it. */
-  const readReplaceable = async () => {
+  const readReplaceable = async (): Promise<Buffer> => {
     const earlier = readFileSync(absolutePath);
     const { text, isExact } = decodeDocument(earlier);
     if (!isExact) throw new HttpStatusError(400, 'Only documents in valid UTF-8 can be edited.');
     const sourceHash = hashSource(text);
     // The text that is sent may be there already: the answer to an earlier save can get lost.
     if (baseHash === undefined || baseHash === sourceHash || text === source) return earlier;
-    const message = localizedServerMessage(locale, 'documentChanged');
     const takenBack = await findTakenBack(repo.root, absolutePath, text);
+    if (takenBack === 'outdated') return readReplaceable();
+    const message = localizedServerMessage(locale, 'documentChanged');
     const details = { source: text, sourceHash, ...(takenBack && { takenBack }) };
     throw new HttpStatusError(409, message, 'document_changed', { details });
   };

@@ -34,7 +34,8 @@ function lastWriteRequests() {
 export function handleBeforeUnload(event: BeforeUnloadEvent): void {
   commitOpenCell();
   const { unsavedText } = state;
-  if (!unsavedText || (!unsavedText.problem && fitsKeepalive(lastWriteRequests()))) return;
+  if (!unsavedText || unsavedText.isGivenUp) return;
+  if (!unsavedText.problem && fitsKeepalive(lastWriteRequests())) return;
   event.preventDefault();
   void syncSourceToDisk();
 }

@@ -50,6 +50,7 @@ export function recordTakenBack(): void {
   const { currentDocument } = state;
   if (currentDocument?.kind !== 'markdown') return;
   recordEdit(withLineFeeds(currentDocument.source ?? ''));
+  giveUpUnsavedText();
   const { unsavedText } = state;
   if (unsavedText) recordSaveProblem(unsavedText, { kind: 'takenBack', message: '' });
 }

@@ -22,7 +22,7 @@ export interface UnsavedText {
   readonly base: { readonly source: string; readonly sourceHash: string };
   /** Hashes of the texts that saves without an answer may have brought to the disk. */
   readonly sentHashes: readonly string[];
-  /** Its writer chose to leave without it. */
+  /** It may stay behind: its writer chose so, or the server keeps it as it is. */
   readonly isGivenUp: boolean;
   /** Its writer wants the file written anew that has gone. */
   readonly bringsBack: boolean;

@@ -15,14 +15,16 @@ function editText(doc: string) {
     state = transaction.state;
   };
   const text = () => state.doc.toString();
-  const write = (changes: readonly TextReplacement[], isOwn: boolean) =>
-    dispatch(
-      state.update({ changes: [...changes], annotations: Transaction.addToHistory.of(isOwn) }),
-    );
   return {
     text,
-    write: (...changes: readonly TextReplacement[]) => write(changes, true),
-    others: (newer: string) => write(changesToNewerText(text(), newer), false),
+    write(change: TextReplacement, userEvent = 'input', time = 0) {
+      const annotations = Transaction.time.of(time);
+      dispatch(state.update({ changes: change, userEvent, annotations }));
+    },
+    others(newer: string) {
+      const changes = [...changesToNewerText(text(), newer)];
+      dispatch(state.update({ changes, annotations: Transaction.addToHistory.of(false) }));
+    },
     undo: () => undo({ state, dispatch }),
     redo: () => redo({ state, dispatch }),
   };
@@ -46,6 +48,22 @@ test.each([
   expect(editor.text()).toBe(after);
   editor.redo();
   expect(editor.text()).toBe(others);
+});
+
+test('letters are one step until their writer pauses or others write', () => {
+  const editor = editText('-');
+  const type = (letters: string, time: number) => {
+    for (const insert of letters) {
+      const from = editor.text().split('\n')[0]?.length ?? 0;
+      editor.write({ from, to: from, insert }, 'input.type', time);
+    }
+  };
+  type('ab', 1000);
+  type('cd', 2000);
+  editor.others('-abcd\ntheirs');
+  type('ef', 2100);
+  const texts = ['-abcd\ntheirs', '-ab\ntheirs', '-\ntheirs'];
+  expect(texts.map(() => editor.undo() && editor.text())).toEqual(texts);
 });
 
 test('a way back takes all own words and none of the others, and leads forth again', () => {

@@ -24,7 +24,7 @@ interface Step {
 interface Steps {
   readonly undo: readonly Step[];
   readonly redo: readonly Step[];
-  /** When the last letter was written; 0 after anything else. */
+  /** When the last one was written; 0 where nothing goes on from there. */
   readonly time: number;
 }
 
@@ -38,6 +38,9 @@ const PAUSE_MS = 500;
 
 const setSteps = StateEffect.define<Steps>();
 
+/** Letters, and what names no event: the page may make several changes for one press. */
+const GOES_ON = /^(?:input\.type|delete)\b|^$/;
+
 /** What is written in one go is one step; what others write in between never becomes part of one. */
 function withWriting(steps: Steps, transaction: Transaction): Steps {
   const { startState, newDoc } = transaction;
@@ -45,21 +48,19 @@ function withWriting(steps: Steps, transaction: Transaction): Steps {
   const time = transaction.annotation(Transaction.time) ?? 0;
   const changes = transaction.changes.invert(startState.doc);
   const last = steps.undo.at(-1);
-  const isSoon = /^(?:input\.type|delete)\b/.test(event) && time - steps.time < PAUSE_MS;
-  const isGoingOn = last?.doc === startState.doc && (isSoon || event === 'input.type.compose');
-  return {
-    undo: isGoingOn
-      ? [
-          ...steps.undo.slice(0, -1),
-          { ...last, doc: newDoc, changes: changes.compose(last.changes) },
-        ]
-      : [
-          ...steps.undo.slice(-MOST_STEPS),
-          { doc: newDoc, changes, selection: startState.selection },
-        ],
-    redo: [],
-    time: /^(?:input|delete)\b/.test(event) ? time : 0,
-  };
+  if (last?.doc === startState.doc) {
+    let isBeside = false;
+    transaction.changes.iterChangedRanges((from, to) => {
+      isBeside ||= last.changes.touchesRange(from, to) !== false;
+    });
+    const isSoon = time - steps.time < PAUSE_MS;
+    if (event === 'input.type.compose' || (isBeside && isSoon && GOES_ON.test(event))) {
+      const step = { ...last, doc: newDoc, changes: changes.compose(last.changes) };
+      return { undo: [...steps.undo.slice(0, -1), step], redo: [], time };
+    }
+  }
+  const step = { doc: newDoc, changes, selection: startState.selection };
+  return { undo: [...steps.undo.slice(-MOST_STEPS), step], redo: [], time };
 }
 
 const history = StateField.define<Steps>({

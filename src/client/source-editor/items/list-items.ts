@@ -218,7 +218,23 @@ export function markerOf(state: EditorState, item: SyntaxNode): string {
   return state.sliceDoc(from, to);
 }
 
-/** The marker that another item would get below one, with an open box where that has one. */
+/** What stands between the mark of an item and its first word: blanks, and a task's box. */
+function gapOf({ doc }: EditorState, item: SyntaxNode): string {
+  const { to } = markOf(item);
+  const line = doc.lineAt(to);
+  return /^\s*(?:\[[ x]\]\s+)?/i.exec(line.text.slice(to - line.from))?.[0] ?? '';
+}
+
+/**
+ * The marker that another item would get below one, with an open box where that has one. A blank that was
+ * typed before the words of one item is not for the others.
+ */
 export function markerBelow(state: EditorState, item: SyntaxNode, number: number): string {
-  return markerOf(state, item).replace(/^\d+/, String(number)).replace(/\[x\]/i, '[ ]');
+  const { from, to } = markOf(item);
+  const own = gapOf(state, item) || ' ';
+  const gap = (item.parent?.getChildren('ListItem') ?? [])
+    .map((each) => gapOf(state, each))
+    .filter((each) => each !== '' && each.includes('[') === own.includes('['))
+    .reduce((shortest, each) => (each.length < shortest.length ? each : shortest), own);
+  return state.sliceDoc(from, to).replace(/^\d+/, String(number)) + gap.replace(/x/i, ' ');
 }

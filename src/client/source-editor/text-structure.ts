@@ -161,6 +161,25 @@ export function withBlanks(state: EditorState, { from, to }: TextRange): TextRan
   };
 }
 
+/** Where the text before a place ends, in its line or one above. */
+export function textEndBefore({ doc }: EditorState, position: number): number {
+  let line = doc.lineAt(position);
+  let text = line.text.slice(0, position - line.from);
+  while (isGap(text) && line.number > 1) {
+    line = doc.line(line.number - 1);
+    ({ text } = line);
+  }
+  return line.from + text.trimEnd().length;
+}
+
+/** Where the text behind a place begins, in its line or one below. */
+export function textStartBehind(state: EditorState, position: number): number {
+  const { line, wordsFrom } = whatStandsAt(state, position);
+  const behind = position + line.text.slice(position - line.from).search(/\S|$/);
+  const isAtEnd = behind === line.to && line.number < state.doc.lines;
+  return isAtEnd ? textStartBehind(state, line.to + 1) : Math.max(wordsFrom, behind);
+}
+
 /** Whether Markdown means something at a place: not in code, and not in the frontmatter. */
 export function isProse(state: EditorState, position: number): boolean {
   const start = treeUpTo(state, position).resolveInner(position, -1);

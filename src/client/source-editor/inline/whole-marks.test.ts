@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { stateOf, textOf } from '../testing/written-text.js';
+import { writingRules } from '../writing-rules.js';
 import { marksStayWhole } from './whole-marks.js';
 
 test.each([
@@ -12,6 +13,9 @@ test.each([
   ['`code|`', '\n', '`code`\n|'],
   ['[a|b] c', '\n', '[a\n|b] c'],
   ['**a|b**', 'c\n\nd', '**a**c\n\nd|**b**'],
+  ['**some\n|words**', '\n', '**some**\n\n|**words**'],
+  ['> **some\n|> words**', '> \n', '> **some**\n> \n|> **words**'],
+  ['- `some|\n  words`', '\n- ', '- `some`\n- |\n  `words`'],
 
   // Joined words have no marks between them.
   ['**bo**|\n|**ld**', '', '**bo|ld**'],
@@ -51,4 +55,10 @@ test.each([
   const { head } = state.selection.main;
   const changes = { from: head - 1, to: head };
   expect(textOf(state.update({ changes, userEvent: 'delete.backward' }).state)).toBe(result);
+});
+
+test('text over several lines parts marked words once', () => {
+  const state = stateOf('**a|b\nc|d**', writingRules);
+  const transaction = state.update(state.replaceSelection('x\ny'), { userEvent: 'input' });
+  expect(textOf(transaction.state)).toBe('**a**x\ny|**d**');
 });

@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import type { TextReplacement } from '../text-changes.js';
 import { changesWords } from '../key-owner.js';
 import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
-import { withBlanks } from '../text-structure.js';
+import { textEndBefore, textStartBehind, withBlanks } from '../text-structure.js';
 
 /** Whether a change is about marks themselves, as writers make them where they show. */
 function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWords[]): boolean {
@@ -94,20 +94,19 @@ function missingMarks(
   let { from: left, to: right } = whole;
   let [closing, opening] = ['', ''];
   for (const words of before) {
-    if (withBlanks(state, { from: left, to }).from <= words.wordsFrom) left = words.from;
+    if (textEndBefore(state, left) <= words.wordsFrom) left = words.from;
     else closing += marksOf(state, words).closing;
   }
   for (const words of behind) {
-    if (withBlanks(state, { from, to: right }).to >= words.wordsTo) right = words.to;
+    if (textStartBehind(state, right) >= words.wordsTo) right = words.to;
     else opening = marksOf(state, words).opening + opening;
   }
 
   const end = start + insert.length;
-  // Beside a blank marks mean nothing.
-  const beside = withBlanks(state, { from: left, to: right });
   const isWord = !isBreak && insert.trim() !== '';
-  const closingAt = isWord ? start + insert.trimEnd().length : beside.from;
-  const openingAt = end + beside.to - to;
+  // Beside blanks and line breaks marks mean nothing.
+  const closingAt = isWord ? start + insert.trimEnd().length : textEndBefore(state, left);
+  const openingAt = end - to + (opening === '' ? right : textStartBehind(state, right));
   return [
     { from: left, to: start, insert: '' },
     { from: closingAt, to: closingAt, insert: closing },

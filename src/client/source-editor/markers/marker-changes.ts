@@ -19,6 +19,7 @@ import {
   isItem,
   type Marker,
   type Place,
+  textEndBefore,
   UNDERLINE,
   whatStandsAt,
   withBlanks,
@@ -136,17 +137,6 @@ function writtenItem(state: EditorState, position: number): SyntaxNode | null {
   const isInFirstWords = (markOf(item).nextSibling?.to ?? line.to) >= line.from;
   const isAlone = markers.filter(({ block }) => isItem(block)).length === 1;
   return isInFirstWords && isAlone ? item : null;
-}
-
-/** Where the text before a place ends, in its line or one above. */
-function textEndBefore({ doc }: EditorState, position: number): number {
-  let line = doc.lineAt(position);
-  let text = line.text.slice(0, position - line.from);
-  while (isGap(text) && line.number > 1) {
-    line = doc.line(line.number - 1);
-    ({ text } = line);
-  }
-  return line.from + text.trimEnd().length;
 }
 
 /** Ends an item within its words. What stands behind and below goes on in the next one. */

@@ -23,8 +23,9 @@ describe.each([TABLE, DIAGRAM])('beside the preview of %j', (block) => {
     ['{Backspace}', 'a\n#\n^b', 'a\n#\n^b'],
     ['{Delete}', 'a^\n#\nb', 'a^\n#\nb'],
     ['{Control>}{Backspace}{/Control}', 'a\n#\n^b', 'a\n#\n^b'],
-    ['{Alt>}{ArrowUp}{/Alt}', 'a\n#\n^b', 'a\n\n^b\n\n#'],
-    ['{Alt>}{ArrowDown}{/Alt}', 'a^\n#\nb', '#\n\na^\n\nb'],
+    // What stands right below a table is published as a row of it.
+    ['{Alt>}{ArrowUp}{/Alt}', 'a\n#\n^b', isTable ? '#\n^b\n\na' : 'a\n\n^b\n\n#'],
+    ['{Alt>}{ArrowDown}{/Alt}', 'a^\n#\nb', isTable ? '#\nb\n\na^' : '#\n\na^\n\nb'],
     ['{ArrowRight}', 'a^\n#\nb', isTable ? 'a\n#\n^b' : 'a\n^#\nb'],
     ['{ArrowLeft}', 'a\n#\n^b', isTable ? 'a^\n#\nb' : 'a\n#^\nb'],
     ['{Enter}', 'a^\n#\nb', 'a\n^\n#\nb'],

@@ -36,8 +36,9 @@ function withGaps(transaction: Transaction, edit: TextReplacement): readonly Tra
   const isFirstKept = before[0] === after[0];
   // Of the last one there may be only its end left.
   const rest = after.at(-1) ?? '';
-  const isRest = edit.from === first.from && edit.insert === '' && rest.trim() !== '';
-  const isLastKept = !isFirstKept && (before.at(-1) === rest || isRest);
+  const isWhole = before.at(-1) === rest;
+  const isRest = !isWhole && edit.from === first.from && edit.insert === '' && rest.trim() !== '';
+  const isLastKept = !isFirstKept && (isWhole || isRest);
   const [start, end] = [Number(isFirstKept), Number(isLastKept)];
   const changed = (lines: readonly string[]) => lines.slice(start, lines.length - end);
   const { above, below } = neighboursOf(state, first.number + start, last.number - end);

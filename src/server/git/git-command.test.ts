@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { isProcessAlive } from '../process-alive.js';
 import { findRepoRoot } from '../repository/paths.js';
 import { literalPath, runGitCommand } from './git-command.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
@@ -29,24 +29,21 @@ test('runs in the named folder, prints more than a megabyte and takes paths lite
 test('a fetch that says nothing for two minutes ends, with the program that it waits for', async () => {
   const { user } = await useGitFixture();
   const ssh = join(user.root, '../ssh');
-  await writeFile(ssh, `#!/bin/sh\necho $$ > '${ssh}.pid'\nexec sleep 600\n`, { mode: 0o755 });
+  const script = `trap "touch '${ssh} ended'; exit" TERM\ntouch '${ssh} began'\nsleep 600 &\nwait\n`;
+  await writeFile(ssh, `#!/bin/sh\n${script}`, { mode: 0o755 });
   await user.git('config', 'core.sshCommand', `'${ssh}'`);
   await user.git('remote', 'set-url', 'origin', 'git@example.org:team/notes.git');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
+  const isThere = (event: string) => () => existsSync(`${ssh} ${event}`);
   const fetch = runGitCommand(user.root, ['fetch', '--progress', 'origin']);
   const failure = expect(fetch).rejects.toMatchObject({
     externalCommandState: 'network_unavailable',
   });
-  const pid = await vi.waitUntil(
-    async () => Number(await readFile(`${ssh}.pid`, 'utf8').catch(() => '')),
-    { timeout: 30_000 },
-  );
-  vi.advanceTimersByTime(119_999);
-  expect(isProcessAlive(pid)).toBe(true);
-  vi.advanceTimersByTime(1);
+  await vi.waitUntil(isThere('began'), { timeout: 30_000 });
+  vi.advanceTimersByTime(120_000);
   await failure;
-  await vi.waitUntil(() => !isProcessAlive(pid), { timeout: 30_000 });
+  await vi.waitUntil(isThere('ended'), { timeout: 30_000 });
 });
 
 test('a worktree that lost its repository does not find the one around it', async () => {

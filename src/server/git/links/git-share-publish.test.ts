@@ -56,6 +56,21 @@ test('a publication that fails can be tried again or handed to an agent', async 
   expect(result).toHaveProperty('agentPrompt', expect.stringMatching(/\n4\. .*origin\/main.*$/));
 });
 
+test('for a link, too, the origin gets a branch only when its name was agreed to', async () => {
+  const { user, originRoot } = await useGitFixture({ github: 'owner/notes' });
+  await runGitCommand(originRoot, ['branch', '--move', 'main', 'trunk']);
+  await user.write(file, 'edited\n');
+  const share = { repo: await user.info(), file };
+  expect(await publishCorvaneShareLink(share)).toMatchObject({ newBranch: { name: 'main' } });
+  const other = { branch: 'trunk', createsBranch: true };
+  expect(await publishCorvaneShareLink({ ...share, ...other })).toMatchObject({
+    step: 'head changed',
+  });
+  expect(await user.git('ls-remote', '--heads', 'origin')).toMatch(/^\S+\trefs\/heads\/trunk$/);
+  const agreed = { branch: 'main', createsBranch: true };
+  expect(await publishCorvaneShareLink({ ...share, ...agreed })).toMatchObject({ published: true });
+});
+
 test('an edit during the publication is told', async () => {
   const { user } = await useGitFixture({ github: 'owner/notes' });
   const repo = await user.info();

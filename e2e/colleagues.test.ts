@@ -74,6 +74,12 @@ test('a press publishes while a merge waits for the cursor to leave, and the wri
   await bob.write('plan.md', '# Plan\n\nWe meet on Tuesday.\n');
   await eventually(() => bob.publish.textContent()).toBe('Sync and publish');
   expect(await banner.textContent()).toBe('Remote update pending');
+  // A save before the end of the sync would keep that from bringing in what others wrote.
+  const isPublished = bob.page.waitForResponse('**/api/git-sync?*', { timeout: 60_000 });
+  await bob.page.route('**/api/document?*', async (route) => {
+    if (route.request().method() === 'POST') await isPublished;
+    await route.continue();
+  });
   await press(bob, bob.publish);
   await bob.page.click('.cm-line:has-text("All write here.")');
   await bob.page.keyboard.press('End');

@@ -21,6 +21,6 @@ export async function createDocumentPayload(
 ): Promise<DocumentPayload> {
   const isNew = await queueWrite(absolutePath, () => createFile(absolutePath, `# ${title}\n\n`));
   if (!isNew) throw documentConflict(locale);
-  forgetSavedWords(absolutePath);
+  forgetSavedWords(repo.root, absolutePath);
   return documentPayload(repo, relativePath, { locale });
 }

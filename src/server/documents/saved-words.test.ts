@@ -1,8 +1,9 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
+import { findTakenBack } from './saved-words.js';
 
 const FIRST = '# Notes\n\nOne.\n';
 const DRAFT = `${FIRST}\nA draft of others.\n`;
@@ -129,4 +130,16 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
   const steps = await openSteps();
   await change(steps);
   expect(await steps.look()).not.toHaveProperty('takenBack');
+});
+
+test('words that were taken out of a file outlive the server', async () => {
+  const { git, look, root } = await openSteps();
+  await git('reset', '--quiet', '--hard');
+  await look();
+  // No server knows the folder by this name.
+  const moved = `${root}-again`;
+  await rename(root, moved);
+  const found = await findTakenBack(moved, path.join(moved, 'a.md'), FIRST);
+  expect(found).toMatchObject({ source: SAVED, earlier: FIRST });
+  expect(await findTakenBack(moved, path.join(moved, 'a.md'), 'Other words.')).toBe('outdated');
 });

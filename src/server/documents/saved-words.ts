@@ -6,51 +6,53 @@ import path from 'node:path';
 import type { TakenBack } from '../../types/documents.js';
 import { literalPath, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
+import { isInsideFolder } from '../repository/paths.js';
 import { countChangedWords } from './changed-words.js';
 import { decodeDocument } from './document-text.js';
-
-interface SavedWords {
-  /** What was saved here last, by any page. */
-  readonly text: string;
-  /** Commits tell their second only, and those that were made then may hold an answer to these words. */
-  readonly secondBefore: Date;
-  /** What others have made of it. */
-  readonly latest: string;
-  /** The earlier text that the file was taken back to; null while it holds the words. */
-  readonly takenBackTo: string | null;
-}
+import {
+  readTakenWords,
+  removeTakenWords,
+  type SavedWords,
+  writeTakenWords,
+} from './taken-words.js';
 
 interface WrittenDocument {
   /** Hashes of the texts that the file held, the one saved last behind all that it came after. */
   readonly texts: Set<string>;
-  saved: SavedWords | null;
+  readonly saved: SavedWords | null;
 }
 
 const documents = new Map<string, WrittenDocument>();
 
 /** A file that got another name still has its words. */
-function documentAt(file: string, text: string): WrittenDocument {
+function documentAt(root: string, file: string, text: string): WrittenDocument {
   const known = documents.get(file);
   if (known) return known;
+  const hasMoved = (other: string) => isInsideFolder(root, other) && !existsSync(other);
   const [, source] =
-    [...documents].find(([other, { saved }]) => saved?.latest === text && !existsSync(other)) ?? [];
-  const document = { texts: new Set(source?.texts), saved: source?.saved ?? null };
+    [...documents].find(([other, { saved }]) => saved?.latest === text && hasMoved(other)) ?? [];
+  const saved = source?.saved ?? readTakenWords(root, file);
+  const document = { texts: new Set(source?.texts), saved };
   documents.set(file, document);
   return document;
 }
 
+/** Words that are in no file must outlive the server. */
+function setSavedWords(root: string, file: string, saved: SavedWords): void {
+  const { texts = new Set<string>(), saved: earlier = null } = documents.get(file) ?? {};
+  documents.set(file, { texts, saved });
+  if (saved.takenBackTo === (earlier?.takenBackTo ?? null)) return;
+  if (saved.takenBackTo === null) removeTakenWords(root, file);
+  else writeTakenWords(root, file, saved);
+}
+
 /** A person's own word: whatever the file held before is an earlier text from here on. */
-export function noteSave(file: string, earlier: string, text: string): void {
-  const document = documentAt(file, earlier);
+export function noteSave(root: string, file: string, earlier: string, text: string): void {
+  const { texts } = documentAt(root, file, earlier);
   const hash = sha256(text);
-  document.texts.add(sha256(earlier)).delete(hash);
-  document.texts.add(hash);
-  document.saved = {
-    text,
-    secondBefore: new Date(Date.now() - 1000),
-    latest: text,
-    takenBackTo: null,
-  };
+  texts.add(sha256(earlier)).delete(hash);
+  texts.add(hash);
+  setSavedWords(root, file, { text, savedAt: Date.now(), latest: text, takenBackTo: null });
 }
 
 /** What a file held last with the words that were saved here; null where nobody wrote. */
@@ -59,8 +61,9 @@ export function textWithSavedWords(file: string): string | null {
 }
 
 /** A new file under this name has nothing to do with the one that was there. */
-export function forgetSavedWords(file: string): void {
+export function forgetSavedWords(root: string, file: string): void {
   documents.delete(file);
+  removeTakenWords(root, file);
 }
 
 /** Whether what was taken out is still missing, also when others have written on meanwhile. */
@@ -109,7 +112,8 @@ async function lostItsWords(
     (words) => countChangedWords(words, text).deleted > 0,
   );
   if (!isMissing) return false;
-  const before = ['--all', `--before=${saved.secondBefore.toISOString()}`];
+  // Commits tell their second only, and those that were made then may hold an answer to these words.
+  const before = ['--all', `--before=${new Date(saved.savedAt - 1000).toISOString()}`];
   const isEarlier =
     wasThereBefore(document, saved, text) || (await wasCommitted(root, file, text, before));
   // What was published can be had again.
@@ -126,7 +130,7 @@ export async function findTakenBack(
   file: string,
   text: string,
 ): Promise<TakenBack | 'outdated' | null> {
-  const document = documentAt(file, text);
+  const document = documentAt(root, file, text);
   const { saved } = document;
   if (saved && saved.latest !== text) {
     const { latest, takenBackTo } = saved;
@@ -135,14 +139,14 @@ export async function findTakenBack(
         ? await lostItsWords(root, file, document, saved, text)
         : isNearer(text, takenBackTo, latest);
     const present = isTaken ? decodeDocument(await readFile(file)).text : text;
-    if (document.saved !== saved || present !== text) return 'outdated';
+    if (documents.get(file)?.saved !== saved || present !== text) return 'outdated';
     if (isTaken) {
       const earlier = takenBackTo ?? text;
-      document.saved = { ...saved, takenBackTo: earlier };
+      setSavedWords(root, file, { ...saved, takenBackTo: earlier });
       return { source: latest, sourceHash: sha256(latest), earlier };
     }
   }
   document.texts.add(sha256(text));
-  if (saved) document.saved = { ...saved, latest: text, takenBackTo: null };
+  if (saved) setSavedWords(root, file, { ...saved, latest: text, takenBackTo: null });
   return null;
 }

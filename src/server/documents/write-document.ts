@@ -122,7 +122,7 @@ async function saveDocument(
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
     // Another program may write between a look at the file and the next.
     while (!(await replace())) earlier = await readReplaceable();
-    noteSave(absolutePath, decodeDocument(earlier).text, source);
+    noteSave(repo.root, absolutePath, decodeDocument(earlier).text, source);
     return stat(absolutePath);
   });
   return { path: relativePath, mtimeMs, sourceHash: hashSource(source) };

@@ -59,6 +59,12 @@ export interface TakenBack {
   readonly earlier: string;
 }
 
+/** The same as a document that can be shown. */
+interface TakenBackDocument extends TakenBack {
+  readonly html: string;
+  readonly sourceLines: readonly SourceLine[];
+}
+
 /** What only a caller gets who may edit the document. */
 export interface DocumentSource {
   readonly source: string;
@@ -67,7 +73,7 @@ export interface DocumentSource {
   readonly changeBaselineAvailable: boolean;
   /** The text at HEAD, empty for a file that HEAD does not hold. */
   readonly changeBaselineSource?: string;
-  readonly takenBack?: TakenBack;
+  readonly takenBack?: TakenBackDocument;
 }
 
 export interface MarkdownDocumentPayload extends OpenedFile<'markdown'>, Partial<DocumentSource> {

@@ -52,16 +52,11 @@ function showPlaceOfDocument(scrollTop: number, hash: string): void {
   showPlaceInEditor(hash);
 }
 
-/** A document whose words were taken out of its file is shown with them, as it was before. */
-function withSavedWords(
-  answer: DocumentPayload,
-  previous: DocumentPayload | null,
-): DocumentPayload {
+/** A document whose words were taken out of its file is shown with them. */
+function withSavedWords(answer: DocumentPayload): DocumentPayload {
   if (answer.kind !== 'markdown' || !answer.takenBack) return answer;
-  const { source, sourceHash } = answer.takenBack;
-  const isShown = previous?.path === answer.path && previous.sourceHash === sourceHash;
-  const { html, sourceLines } = isShown && previous.kind === 'markdown' ? previous : answer;
-  return { ...answer, html, sourceLines, source, sourceHash };
+  const { source, sourceHash, html, sourceLines } = answer.takenBack;
+  return { ...answer, source, sourceHash, html, sourceLines };
 }
 
 /** The one way in which an answer becomes the shown document. */
@@ -77,7 +72,7 @@ export function applyDocumentData(
     highlightEditorChanges = false,
   }: DisplayOptions = {},
 ): void {
-  const documentData = withSavedWords(answer, state.currentDocument);
+  const documentData = withSavedWords(answer);
   const showPlaceAgain = preserveScroll ? keepPlace() : null;
   const replacesHtml =
     forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);

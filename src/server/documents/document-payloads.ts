@@ -74,25 +74,28 @@ async function markdownFields(
   const isForEditor = includeSource && status.editable;
   // Git works while the document is rendered.
   const baseline = isForEditor && documentChangeBaselinePayload(repo, relativePath, gitRunner);
-  return {
+  const rendered = (text: string) => ({
     html:
-      source.length > MAX_PREVIEW_LENGTH
+      text.length > MAX_PREVIEW_LENGTH
         ? `<p>${localizedServerMessage(locale, 'documentTooLong')}</p>`
-        : renderMarkdown(source, {
+        : renderMarkdown(text, {
             currentFile: relativePath,
             currentRepo: repo.id,
             locale,
             withoutLineButtons: true,
           }),
+    sourceLines: sourceLinesFromMarkdown(text),
+  });
+  return {
+    ...rendered(source),
     title: extractTitle(source, relativePath),
-    sourceLines: sourceLinesFromMarkdown(source),
     frontmatterProfile: await frontmatterDocumentProfile(repo.root, relativePath, source),
     ...(baseline && {
       source,
       repoRoot: repo.root,
       absolutePath,
       ...(await baseline),
-      ...(takenBack && { takenBack }),
+      ...(takenBack && { takenBack: { ...takenBack, ...rendered(takenBack.source) } }),
     }),
   };
 }

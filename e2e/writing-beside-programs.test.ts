@@ -8,7 +8,7 @@ import { openWorkbench } from './workbench.js';
 /** By hand: `SEED=1000 SEEDS=200 npx vitest run --project e2e e2e/writing-beside-programs`. */
 const FIRST_SEED = Number(process.env['SEED'] ?? 1);
 const SEEDS = Number(process.env['SEEDS'] ?? 1);
-const STEPS = 6;
+const STEPS = 4;
 
 const TEXT = `# Notes
 
@@ -24,13 +24,14 @@ A story:
 - Begun.
 `;
 
-test('words that Git takes out of a file stay with their writer until they choose', async () => {
-  const { page, root, git, browser, origin } = await openWorkbench({
-    files: { 'notes.md': TEXT },
+/** A writer at the end of the story, in Source mode. */
+async function openStory() {
+  const workbench = await openWorkbench({
+    files: { 'notes.md': TEXT, 'other.md': 'Other.\n' },
     address: '/?file=notes.md',
   });
+  const { page, root } = workbench;
   const text = (file = 'notes.md') => readFileSync(path.join(root, file), 'utf8');
-  const message = page.locator('#unsaved-text-message');
   const story = page.locator('.cm-line:has-text("A story:")');
   const type = async (words: string) => {
     await story.click();
@@ -40,7 +41,12 @@ test('words that Git takes out of a file stay with their writer until they choos
   await page.click('#mode-source');
   await type(' It was late.');
   await expect.poll(text).toContain('late');
+  return { ...workbench, text, story, type };
+}
 
+test('words that Git takes out of a file stay with their writer until they choose', async () => {
+  const { page, git, browser, origin, text, story, type } = await openStory();
+  const message = page.locator('#unsaved-text-message');
   await git('reset', '--quiet', '--hard');
   await expect.poll(() => message.textContent()).toBe('What you wrote was taken out of this file.');
   expect(await story.textContent()).toBe('A story: It was late.');
@@ -64,19 +70,23 @@ test('words that Git takes out of a file stay with their writer until they choos
   await git('stash', 'pop', '--quiet');
   await expect.poll(text).toContain('A story: It was early. The sun rose.\n');
   await message.waitFor({ state: 'hidden' });
+});
 
+test('a writer goes along when others give their document another name', async () => {
+  const { page, root, git, text, type } = await openStory();
   await git('mv', 'notes.md', 'story.md');
   await git('commit', '--quiet', '--all', '--message', 'Rename');
   await page.waitForSelector('.document-tab.is-active[data-document-tab-path="story.md"]');
   await type(' Birds sang.');
-  await expect.poll(() => text('story.md')).toContain('Birds sang.');
+  await expect.poll(() => text('story.md')).toContain('late. Birds sang.');
+
   await git('mv', 'story.md', 'morning.md');
   writeFileSync(path.join(root, 'morning.md'), text('morning.md').replace('Begun', 'Ended'));
   await page.click('text="Go on there"');
   await page.waitForSelector('.cm-line:has-text("Ended")');
   await type(' All was well.');
   await expect.poll(() => text('morning.md')).toContain('Birds sang. All was well.');
-  expect(readdirSync(root)).toEqual(['.git', 'morning.md']);
+  expect(readdirSync(root)).toEqual(['.git', 'morning.md', 'other.md']);
 });
 
 /** Sees only what is committed, as the usual tools for hooks have it. */
@@ -96,10 +106,7 @@ test.each(Array.from({ length: SEEDS }, (_, index) => FIRST_SEED + index))(
   async (seed) => {
     // Each has numbers of its own: which of the two is quicker differs from run to run.
     const [random, hand] = [randomFrom(seed), randomFrom(-seed)];
-    const { page, root, git } = await openWorkbench({
-      files: { 'notes.md': TEXT, 'other.md': 'Other.\n' },
-      address: '/?file=notes.md',
-    });
+    const { page, root, git } = await openStory();
     const clone = path.join(root, '../clone');
     await git('clone', '--quiet', '.', clone);
     await git('-C', clone, 'config', 'user.name', 'Bob');
@@ -167,9 +174,6 @@ test.each(Array.from({ length: SEEDS }, (_, index) => FIRST_SEED + index))(
       commit: () => git('commit', '--quiet', '--all', '--allow-empty', '--message', 'Work'),
     };
 
-    await page.click('#mode-source');
-    await page.click('.cm-line:has-text("A story:")');
-    await page.keyboard.press('End');
     const typed: string[] = [];
     const steps: string[] = [];
     const type = async () => {

@@ -7,6 +7,7 @@ import { coordinate, svgElement } from './svg-element.js';
 /** Between numbers above each other, and beside each other. */
 const LINE_HEIGHT = 12;
 const GAP = 1;
+const DIGIT_HEIGHT = 9;
 
 interface Point {
   readonly x: number;
@@ -20,8 +21,8 @@ export interface MarkValue extends Point {
   readonly color: string;
   /** Heights for its number, the best one first. */
   readonly heights: readonly number[];
-  /** The part of a bar that the number stands in. */
-  readonly bar?: { readonly width: number; readonly height: number };
+  readonly bar?: { readonly width: number; readonly top: number; readonly bottom: number };
+  readonly isInsideBar?: boolean;
 }
 
 /** A number, by the middle of the line that it stands on. */
@@ -37,6 +38,12 @@ function distance({ x, y }: Place, mark: Point): number {
   return Math.hypot(x - mark.x, y - 4 - mark.y);
 }
 
+/** Whether a bar has more than the ends of a number before it. */
+function isBehind({ bar, x }: MarkValue, number: Place): boolean {
+  if (!bar || Math.abs(x - number.x) > bar.width / 2 + number.width / 4) return false;
+  return bar.top < number.y && number.y - DIGIT_HEIGHT < bar.bottom;
+}
+
 /** Where the numbers of the axes stand. */
 function axisPlaces({ axes: { left, right }, plotRight }: ChartLayout): Place[] {
   const places = (from: number, { ticks, numberReach }: typeof left, side: 1 | -1) => {
@@ -50,48 +57,62 @@ function axisPlaces({ axes: { left, right }, plotRight }: ChartLayout): Place[] 
  * Writes the values beside their marks. One that would stand on another number, or nearer to the mark of
  * another value, is left out: the tooltip has it.
  */
-export function renderMarkValues(values: readonly MarkValue[], layout: ChartLayout): string {
-  const { plotRight, edges } = layout;
-  const marksByColumn = layout.columns.map((): Point[] => []);
-  for (const mark of values) marksByColumn[mark.column]?.push(mark);
+export function renderMarkValues(marks: readonly MarkValue[], layout: ChartLayout): string {
+  const { columns, bandWidth, plotRight, edges } = layout;
+  const marksByColumn = columns.map((): MarkValue[] => []);
+  for (const mark of marks) marksByColumn[mark.column]?.push(mark);
   const taken = axisPlaces(layout);
 
-  const labels = values.map((mark) => {
-    const text = formatNumber(mark.value);
-    const width = textWidth(text, NUMBER_SIZE * BOLD);
-    // White digits need their part of the bar behind them.
-    if (mark.bar && (width > mark.bar.width + 4 || mark.bar.height < 8)) return '';
-    // Beside an axis there may be room only towards the middle.
-    const beside = Math.min(
-      Math.max(mark.x, PLOT.left - NUMBER_GAP + 2 * GAP + width / 2),
-      plotRight + NUMBER_GAP - 2 * GAP - width / 2,
+  /** Beside an axis there may be room only towards the middle. */
+  const placesBeside = ({ x, heights }: MarkValue, width: number): Place[] => {
+    const first = PLOT.left - NUMBER_GAP + 2 * GAP + width / 2;
+    const last = plotRight + NUMBER_GAP - 2 * GAP - width / 2;
+    const inPlot = Math.min(Math.max(x, first), last);
+    return heights.flatMap((y) => [
+      { x, y, width },
+      { x: inPlot, y, width },
+    ]);
+  };
+  const belongsTo = (mark: MarkValue, place: Place): boolean => {
+    const others = marksByColumn[mark.column] ?? [];
+    return others.every((other) => distance(place, mark) <= distance(place, other));
+  };
+  const isFree = (place: Place): boolean =>
+    edges.left <= place.x - place.width / 2 &&
+    place.x + place.width / 2 <= edges.right &&
+    taken.findLast((other) => overlap(place, other)) === undefined;
+  const isBesideBars = ({ column }: MarkValue, place: Place): boolean => {
+    const reach = 1 + Math.ceil(place.width / bandWidth);
+    const near = marksByColumn.slice(Math.max(0, column - reach), column + reach + 1);
+    return !near.some((others) => others.some((other) => isBehind(other, place)));
+  };
+  const fitsIntoBar = ({ bar }: MarkValue, { width }: Place): boolean =>
+    bar !== undefined && width <= bar.width + 4 && bar.bottom - bar.top >= DIGIT_HEIGHT - 1;
+
+  const numbers = marks.map((mark) => {
+    const { value, color, bar, isInsideBar } = mark;
+    const text = formatNumber(value);
+    const place = placesBeside(mark, textWidth(text, NUMBER_SIZE * BOLD)).find(
+      (candidate) =>
+        belongsTo(mark, candidate) &&
+        isFree(candidate) &&
+        (isInsideBar ? fitsIntoBar(mark, candidate) : !bar || isBesideBars(mark, candidate)),
     );
-    const place = mark.heights
-      .flatMap((y) => [mark.x, beside].map((x): Place => ({ x, y, width })))
-      .find(
-        (candidate) =>
-          edges.left <= candidate.x - width / 2 &&
-          candidate.x + width / 2 <= edges.right &&
-          marksByColumn[mark.column]?.every(
-            (other) => distance(candidate, mark) <= distance(candidate, other),
-          ) &&
-          taken.findLast((other) => overlap(candidate, other)) === undefined,
-      );
     if (!place) return '';
     taken.push(place);
     return svgElement(
       'text',
       {
-        class: `mdx-chart-value-label${mark.bar ? ' is-inside-bar' : ''}`,
+        class: `mdx-chart-value-label${isInsideBar ? ' is-inside-bar' : ''}`,
         x: coordinate(place.x),
         y: coordinate(place.y),
         'text-anchor': 'middle',
         'font-size': 11,
         'font-weight': 650,
-        fill: mark.color,
+        fill: color,
       },
       text,
     );
   });
-  return labels.join('');
+  return numbers.join('');
 }

@@ -41,25 +41,26 @@ function renderBars(
       const value = values[index];
       if (value === undefined) continue;
       const left = column.x + (order - series.length / 2) * slot;
+      const [top, bottom] = [y(Math.max(0, value)), y(Math.min(0, value))];
       shapes.push(
         svgElement('rect', {
           x: coordinate(left),
-          y: coordinate(y(Math.max(0, value))),
+          y: coordinate(top),
           width: coordinate(width),
-          height: coordinate(Math.max(1, Math.abs(y(value) - y(0)))),
+          height: coordinate(Math.max(1, bottom - top)),
           rx: radius,
           fill: color,
           ...chartTooltipAttributes(column, index, 'mark'),
         }),
       );
-      const end = y(value);
       numbers.push({
         column: index,
         value,
         color,
         x: left + width / 2,
-        y: end,
-        heights: [value >= 0 ? Math.max(60, end - 8) : Math.min(290, end + 16)],
+        y: y(value),
+        heights: [value >= 0 ? Math.max(60, top - 8) : Math.min(290, bottom + 16)],
+        bar: { width, top, bottom },
       });
     }
   }
@@ -94,8 +95,16 @@ function renderStackedBars(
         }),
       );
       const middle = top + height / 2;
-      const number = { column: index, value, color: '#f8fafc', x: column.x, y: middle };
-      numbers.push({ ...number, heights: [middle + 4], bar: { width, height } });
+      numbers.push({
+        column: index,
+        value,
+        color: '#f8fafc',
+        x: column.x,
+        y: middle,
+        heights: [middle + 4],
+        bar: { width, top, bottom },
+        isInsideBar: true,
+      });
     }
   }
   return { shapes, numbers };

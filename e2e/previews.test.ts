@@ -173,6 +173,32 @@ test('diagrams, charts and datasets are drawn', async () => {
   await page.waitForSelector('.mermaid-diagram-canvas svg:has-text("Publish")');
 });
 
+test('newer data is shown in Preview and Live, and leaves all else as it is', async () => {
+  const { page, write } = await openWorkbench({
+    files: {
+      'sales.csv': 'date,orders\n2026-01-01,3\n',
+      'sales.dataset.json': JSON.stringify(SALES_MANIFEST),
+      'README.md': [
+        '<DataTable dataset="sales.dataset.json" search="true" />',
+        '<DataTable search="true">\nname\nAnna\nBen\n</DataTable>',
+      ].join('\n\n'),
+    },
+  });
+  await page.waitForSelector('#document-content td:text-is("3")');
+  const filter = page.locator('#document-content [data-table-search]').last();
+  await filter.pressSequentially('An');
+  await write('sales.csv', 'date,orders\n2026-01-01,4\n');
+  await page.waitForSelector('#document-content td:text-is("4")');
+  await page.keyboard.type('na');
+  expect(await filter.inputValue()).toBe('Anna');
+  expect(await page.locator('td:text-is("Ben")').isVisible()).toBe(false);
+
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-content td:text-is("4")');
+  await write('sales.csv', 'date,orders\n2026-01-01,5\n');
+  await page.waitForSelector('.cm-content td:text-is("5")');
+});
+
 test('the page speaks the reader’s language', async () => {
   const { page } = await openWorkbench({
     files: { 'README.md': 'text\n\n- שלום\n  > > שלום\n' },

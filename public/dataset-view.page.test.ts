@@ -126,6 +126,34 @@ test('the interval that a reader chose comes back when the document is rendered 
   expect(exchanges).toEqual([]);
 });
 
+test('newer data keeps the interval that is shown, and what somebody does in its table', async () => {
+  const table = (rows: string) =>
+    '<div class="mdx-component mdx-data-table"><div class="table-card">' +
+    '<div class="table-toolbar"><input data-table-search></div>' +
+    `<div class="table-scroll" style="height: 20px; overflow: auto"><table><tr>${rows}</table></div></div></div>`;
+  const month = (rows: string) => ({ ...answer('month', ['week', 'month']), html: table(rows) });
+  openDocument();
+  (await exchange()).answer(answer('week', ['week', 'month']));
+  await expect.poll(buttons).toEqual(['Week*', 'Month']);
+  element('[data-dataset-granularity=month]').click();
+  (await exchange()).answer(month('<td>1<tr><td>2<tr><td>3'));
+  await expect.poll(() => element('td').textContent).toBe('1');
+  const search = element('input');
+  search.focus();
+  element('.table-scroll').scrollTop = 15;
+
+  // A line came in above it, and another view with other intervals stands in its place.
+  for (const [key] of selections) selections.set(key, 'week');
+  views.refresh();
+  (await exchange()).answer(answer('week', ['week', 'month']));
+  const second = await exchange();
+  expect(second.body.granularity).toBe('month');
+  second.answer(month('<td>4<tr><td>5<tr><td>6'));
+  await expect.poll(() => element('td').textContent).toBe('4');
+  expect(document.activeElement).toBe(search);
+  expect(element('.table-scroll').scrollTop).toBe(15);
+});
+
 test.each([
   [{ error: 'No such dataset <x>.' }, 400, 'No such dataset <x>.'],
   [null, 500, 'Failed to load dataset.'],

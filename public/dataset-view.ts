@@ -89,10 +89,21 @@ function markActiveGranularity(view: Element, granularity: string): void {
   }
 }
 
+/** Buttons lose the focus when they are disabled. */
+const focusedButtons = new WeakMap<Element, HTMLElement>();
+
 function setBusy(view: Element, isBusy: boolean): void {
   view.classList.toggle('is-loading', isBusy);
   view.ariaBusy = String(isBusy);
-  for (const button of granularityButtons(view)) button.disabled = isBusy;
+  for (const button of granularityButtons(view)) {
+    if (isBusy && button === document.activeElement) focusedButtons.set(view, button);
+    button.disabled = isBusy;
+  }
+  if (isBusy) return;
+  if (document.activeElement === document.body) {
+    focusedButtons.get(view)?.focus({ preventScroll: true });
+  }
+  focusedButtons.delete(view);
 }
 
 function resultOf(view: Element): HTMLElement | null {
@@ -138,14 +149,41 @@ function renderMeta(meta: NonNullable<DatasetAnswer['meta']>, locale?: string): 
   return block;
 }
 
+/** What stands around the rows of a table. */
+const TABLE_FRAMES = '.mdx-data-table, .table-card, .table-scroll';
+
+/**
+ * Puts other parts in the place of those that are shown. The frames of a table stay in the page, with
+ * all that somebody typed, focused or scrolled there.
+ */
+function exchangeParts(shown: Element, next: Element): void {
+  const parts = [...shown.children];
+  const newParts = [...next.children];
+  for (const part of parts.slice(newParts.length)) part.remove();
+  for (const [index, newPart] of newParts.entries()) {
+    const part = parts[index];
+    if (!part) shown.append(newPart);
+    else if (part.matches(TABLE_FRAMES) && newPart.matches(TABLE_FRAMES)) {
+      for (const { name, value } of newPart.attributes) part.setAttribute(name, value);
+      exchangeParts(part, newPart);
+    } else if (!part.isEqualNode(newPart)) {
+      const { scrollLeft } = part;
+      part.replaceWith(newPart);
+      newPart.scrollLeft = scrollLeft;
+    }
+  }
+}
+
 function showAnswer(
   view: Element,
   result: HTMLElement,
   { html = '', meta = {} }: DatasetAnswer,
   locale?: string,
 ): void {
-  result.innerHTML = html;
-  result.append(renderMeta(meta, locale));
+  const next = document.createElement('div');
+  next.innerHTML = html;
+  next.append(renderMeta(meta, locale));
+  exchangeParts(result, next);
   setBusy(view, false);
   markActiveGranularity(view, meta.granularity ?? '');
   const controls = view.querySelector<HTMLElement>('.mdx-dataset-controls');
@@ -194,6 +232,8 @@ interface DatasetViewsOptions {
 
 export interface DatasetViews {
   hydrate(scope?: Element): void;
+  /** Asks for all data again, after it was written. */
+  refresh(): void;
   destroy(): void;
 }
 
@@ -208,6 +248,8 @@ export function attachDatasetViews(
 ): DatasetViews {
   /** Number of each view's latest query; the answers of earlier ones are dropped. */
   const latestQueries = new WeakMap<Element, number>();
+  /** What each view shows, also when it stands in other lines since. */
+  const shownGranularities = new WeakMap<Element, string>();
 
   function hydrate(scope: Element = root): void {
     const views = [...scope.querySelectorAll<HTMLElement>(DATASET_SELECTOR)];
@@ -215,7 +257,8 @@ export function attachDatasetViews(
     for (const view of views) {
       if (view.dataset['datasetHydrated'] === 'true') continue;
       view.dataset['datasetHydrated'] = 'true';
-      const remembered = selections.get(datasetSelectionKey(view, getContext(view)));
+      const remembered =
+        shownGranularities.get(view) ?? selections.get(datasetSelectionKey(view, getContext(view)));
       startQuery(view, view.dataset['datasetDefaultGranularity'] || 'auto', remembered);
     }
   }
@@ -236,7 +279,7 @@ export function attachDatasetViews(
     latestQueries.set(view, query);
     const isCurrent = () => latestQueries.get(view) === query && view.isConnected;
     const context = getContext(view);
-    setLoading(view, granularity, context.locale);
+    setLoading(view, desired ?? granularity, context.locale);
     try {
       const answer = await postQuery(context, { ...request, granularity });
       if (!isCurrent()) return;
@@ -252,6 +295,7 @@ export function attachDatasetViews(
       if (!result) return;
       showAnswer(view, result, answer, context.locale);
       selections.set(datasetSelectionKey(view, context), shown);
+      shownGranularities.set(view, shown);
       onRendered(result, answer);
     } catch (error) {
       if (!isCurrent()) return;
@@ -282,6 +326,12 @@ export function attachDatasetViews(
 
   return {
     hydrate,
+    refresh() {
+      for (const view of root.querySelectorAll<HTMLElement>(DATASET_SELECTOR)) {
+        delete view.dataset['datasetHydrated'];
+      }
+      hydrate();
+    },
     destroy() {
       additions.disconnect();
       root.removeEventListener('click', onClick);

@@ -4,6 +4,7 @@ import {
   documentChartTooltips,
   documentDatasetViews,
   documentMermaidDiagrams,
+  refreshDatasets,
   sourceChartTooltips,
 } from './controllers.js';
 import { markPreviewDocumentChanges } from './change-marks.js';
@@ -50,10 +51,12 @@ function renderMarkdownDocument(
     documentMermaidDiagrams.hydrate(root);
     markPreviewDocumentChanges(root);
   };
-  if (shownDocument?.kind === 'markdown' && redrawChanges(shownDocument, documentData, enhance)) {
-    return;
+  const before = shownDocument?.kind === 'markdown' ? shownDocument : null;
+  if (!before || !redrawChanges(before, documentData, enhance)) {
+    showGradually(readDocument(documentData), enhance);
   }
-  showGradually(readDocument(documentData), enhance);
+  const isSameDocument = before?.path === documentData.path;
+  if (isSameDocument && before.dependencyHash !== documentData.dependencyHash) refreshDatasets();
 }
 
 /** Fills the document pane. What stays the same of the document that is shown there is kept. */

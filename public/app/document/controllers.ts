@@ -30,4 +30,10 @@ export const documentMermaidDiagrams = attachMermaidDiagrams(
 
 export const sourceChartTooltips = attachChartTooltips(elements.sourceEditor);
 export const sourceMermaidDiagrams = attachMermaidDiagrams(elements.sourceEditor, mermaidOptions);
-attachDatasetViews(elements.sourceEditor, datasetViewOptions);
+const sourceDatasetViews = attachDatasetViews(elements.sourceEditor, datasetViewOptions);
+
+/** Shows the data of all charts and tables as it is on disk now. */
+export function refreshDatasets(): void {
+  documentDatasetViews.refresh();
+  sourceDatasetViews.refresh();
+}

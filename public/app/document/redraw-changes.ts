@@ -69,9 +69,7 @@ export function redrawChanges(
   after: DocumentMarkup,
   enhance: (root: HTMLElement) => void,
 ): boolean {
-  const isSameDocument =
-    before.path === after.path && before.dependencyHash === after.dependencyHash;
-  if (!isSameDocument || !isWholeDocumentRead()) return false;
+  if (before.path !== after.path || !isWholeDocumentRead()) return false;
   const blocks = [...documentContent.querySelectorAll<HTMLElement>('[data-source-start]')];
   const changes = changedBlocks(before.html, after.html, blocks.map(isOutermost));
   const markups = changes?.map(({ markup }) => markup) ?? [];

@@ -37,3 +37,47 @@ export function exactObjectKeys(value: unknown, keys: readonly string[]): boolea
 export function startsWithDrive(path: string): boolean {
   return /^[a-z]:(?:\/|$)/i.test(path);
 }
+
+/** A number that JavaScript would write otherwise than it was written. */
+export class WrittenNumber {
+  readonly text: string;
+
+  constructor(text: string) {
+    this.text = text;
+  }
+
+  /** JSON has no way to write it as it stands; `jsonAsWritten` knows it by the first character. */
+  toJSON(): string {
+    return `\0${this.text}`;
+  }
+}
+
+/** Whether all numbers of a text read as they are written; what a string holds may count for one. */
+function hasPlainNumbers(text: string): boolean {
+  for (const [number] of text.matchAll(/-?\d[\d.eE+-]*/g)) {
+    if (String(Number(number)) !== number) return false;
+  }
+  return true;
+}
+
+/** Reads a JSON text; numbers that would come out otherwise than they stand there keep their text. */
+export function parseJsonAsWritten(text: string): unknown {
+  const value: unknown = JSON.parse(text);
+  // To look at each value takes longer, and fails where thousands lie inside each other.
+  if (hasPlainNumbers(text)) return value;
+  // Not every browser tells how a number was written: so each one becomes its place in a list first.
+  const numbers: string[] = [];
+  const numbered = text.replace(/"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g, (token) =>
+    token.startsWith('"') ? token : String(numbers.push(token) - 1),
+  );
+  return JSON.parse(numbered, (_key, member: unknown) => {
+    if (typeof member !== 'number') return member;
+    const written = numbers[member] ?? '';
+    const number = Number(written);
+    return String(number) === written ? number : new WrittenNumber(written);
+  });
+}
+
+export function jsonAsWritten(value: unknown): string {
+  return JSON.stringify(value).replace(/"\\u0000(-?\d[^"]*)"/g, '$1');
+}

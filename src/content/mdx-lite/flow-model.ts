@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject } from '../../../public/json-value.js';
+import { isRecord, type JsonObject, parseJsonAsWritten } from '../../../public/json-value.js';
 import {
   dataBlock,
   extractRows,
@@ -70,7 +70,7 @@ function graphOf(body: string): JsonObject | null {
   const block = dataBlock(body);
   const text = (block?.data ?? body).trim();
   if ((block && block.format !== 'json') || !/^[[{]/.test(text)) return null;
-  const value: unknown = JSON.parse(text);
+  const value = parseJsonAsWritten(text);
   return isRecord(value) && Array.isArray(value.nodes) ? value : null;
 }
 

@@ -51,7 +51,7 @@ test.each([
   ],
   ['````\na\n1\n```', [['a', 1]]],
   ['```csv\n```', [['```csv', '```']]],
-  ['```json\n{"rows": [1, {"a": null}, ["x"]]}\n```', [['a', null]], [['0', 'x']]],
+  ['```json\n{"rows": [1.0, {"a": null}, ["x"]]}\n```', [['a', null]], [['0', 'x']]],
   [
     '[{"b": "1", "a": false}]',
     [
@@ -81,9 +81,21 @@ test.each(['', 'a,b', 'a|b', '| a |\n| 1 |', '{"a": 1}', '```json\nnull\n```', '
   },
 );
 
-test('a cell shows as it was written, a value of JSON as its text', () => {
-  const [row] = extractRows('a,b\n007,1.10');
-  expect([row?.get('a')?.text, row?.get('b')?.text]).toEqual(['007', '1.10']);
+test.each([
+  ['a,b,c\n007,1.10,x', [7, 1.1, 'x'], ['007', '1.10', 'x']],
+  [
+    String.raw`[{"a": 9007199254740993, "b": -1.10, "c": ["1.10 \" 1.10", 1e3, {"d": 2.0, "e": 5}]}]`,
+    [9007199254740992, -1.1, expect.anything()],
+    ['9007199254740993', '-1.10', '1.10 " 1.10, 1e3, {"d":2.0,"e":5}'],
+  ],
+])('the cells of %j show as they are written', (body, values, shown) => {
+  const [row] = extractRows(body);
+  const cells = ['a', 'b', 'c'].map((name) => row?.get(name));
+  expect(cells.map((cell) => cell?.value)).toEqual(values);
+  expect(cells.map((cell) => cell?.text)).toEqual(shown);
+});
+
+test('a value of JSON shows as its text', () => {
   const values = rowOf({ a: -0, b: 1e21, c: true, d: null, e: ['x', 1], f: { g: 1 } });
   expect(Array.from(values.keys(), (name) => values.get(name)?.text)).toEqual([
     '0',

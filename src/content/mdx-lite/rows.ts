@@ -1,3 +1,4 @@
+import { jsonAsWritten, parseJsonAsWritten, WrittenNumber } from '../../../public/json-value.js';
 import { parseDelimitedRecords } from '../delimited-data.js';
 
 /** One value of a row: what it counts as, and the text that a reader sees. */
@@ -28,14 +29,24 @@ export function parseCell(source: string): Cell {
 function displayText(value: unknown): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'string') return value;
+  if (value instanceof WrittenNumber) return value.text;
   if (Array.isArray(value)) return value.map(displayText).join(', ');
-  return typeof value === 'number' ? String(value) : JSON.stringify(value);
+  return typeof value === 'number' ? String(value) : jsonAsWritten(value);
+}
+
+function hasMembers(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !(value instanceof WrittenNumber);
 }
 
 /** The members of a parsed JSON value or of a dataset's row; a plain text or number has none. */
 export function rowOf(record: unknown): Row {
-  const entries = typeof record === 'object' && record !== null ? Object.entries(record) : [];
-  return new Map(entries.map(([name, value]) => [name, { value, text: displayText(value) }]));
+  const entries = hasMembers(record) ? Object.entries(record) : [];
+  return new Map(
+    entries.map(([name, member]) => {
+      const value = member instanceof WrittenNumber ? Number(member.text) : member;
+      return [name, { value, text: displayText(member) }];
+    }),
+  );
 }
 
 /** The first of the columns that exists, even when its cell is empty. */
@@ -77,10 +88,10 @@ function rowsFromCells(names: readonly string[], records: readonly (readonly str
 }
 
 function rowsFromJson(text: string): Row[] {
-  const value: unknown = JSON.parse(text);
+  const value = parseJsonAsWritten(text);
   const rows = typeof value === 'object' && value !== null && 'rows' in value ? value.rows : value;
   if (!Array.isArray(rows)) return [];
-  return rows.filter((row) => typeof row === 'object' && row !== null).map(rowOf);
+  return rows.filter(hasMembers).map(rowOf);
 }
 
 function rowsFromDelimited(text: string, delimiter: string): Row[] {

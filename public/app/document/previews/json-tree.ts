@@ -1,4 +1,4 @@
-import { WrittenNumber } from '../../../ndjson.js';
+import { jsonAsWritten, WrittenNumber } from '../../../json-value.js';
 import { createElement } from '../../core/create-element.js';
 import { fillAsNeeded } from './late-content.js';
 import { openablePart } from './openable-part.js';
@@ -21,7 +21,7 @@ function keyElements(key: string | null): Node[] {
 }
 
 function textNode(value: unknown, type: JsonValueType, key: string | null): HTMLElement {
-  const text = createElement('span', `json-tree-value is-${type}`, {}, [JSON.stringify(value)]);
+  const text = createElement('span', `json-tree-value is-${type}`, {}, [jsonAsWritten(value)]);
   return createElement('div', `json-tree-node is-${type}`, {}, [
     createElement('div', 'json-tree-row', {}, [...keyElements(key), text]),
   ]);

@@ -4,7 +4,7 @@ import type {
   TextFilePayload,
 } from '../../../../src/types/documents.js';
 import { attachImageLoadState } from '../../../image-preview.js';
-import { parseJsonAsWritten } from '../../../ndjson.js';
+import { parseJsonAsWritten } from '../../../json-value.js';
 import { createElement } from '../../core/create-element.js';
 import { apiUrl } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';

@@ -94,6 +94,11 @@ export function mermaidConfiguration(
       clusterBkg: palette.background,
       clusterBorder: palette.border,
       edgeLabelBackground: palette.background,
+      // Derived, these are light in both themes, where the texts on them are not dark in both.
+      rowOdd: palette.background,
+      activeTaskBkgColor: palette.secondary,
+      doneTaskBkgColor: palette.border,
+      critBkgColor: palette.tertiary,
       fontSize: '14px',
       ...(palette === DARK_PALETTE && DARK_SERIES),
     },

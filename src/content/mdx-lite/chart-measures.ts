@@ -9,7 +9,7 @@ export const PLOT = { left: 58, top: 46, bottom: 296, height: 250 } as const;
 export const NAME_SIZE = 14;
 export const NUMBER_SIZE = 12;
 /** How much wider bold letters are. */
-export const BOLD = 1.1;
+export const BOLD = 1.07;
 
 /**
  * In relation to its height. A chart is drawn before anybody knows the reader's typeface, so each letter

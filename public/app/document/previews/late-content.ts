@@ -47,7 +47,7 @@ export function makeAllContent(root: Element): void {
 
 /** Fills all lists that are shortened; what the reader has closed stays so. */
 export function fillShownLists(root: Element): void {
-  makeEach(root, '.is-unfinished:not(details:not([open]) *)');
+  makeEach(root, ':is(.is-unmade, .is-unfinished):not(details:not([open]) *)');
 }
 
 /** Adds the elements of a list as the reader comes near its end: all at once could hold the page. */

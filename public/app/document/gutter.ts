@@ -16,8 +16,12 @@ const ANCHOR_ATTRIBUTES = new Map([
   ['code', 'data-source-code-line'],
 ]);
 
-/** The number of a table's row that is filtered out, or that its table has scrolled out of sight. */
+/**
+ * The number of a table's row that is filtered out, or that its table has scrolled out of sight; or of a
+ * line that has no room beside a lower component.
+ */
 const OUT_OF_SIGHT = 'is-out-of-sight';
+const MARKED_NUMBER = '.is-selected, .is-document-change';
 
 /** The lines that a block numbers, one button for each of them or for several. */
 export function lineRanges({
@@ -57,7 +61,8 @@ export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
   for (const [index, gutter] of [...template.content.children].entries()) {
     const block = unnumbered[index];
     block?.prepend(gutter);
-    if (block && ANCHOR_ATTRIBUTES.has(block.dataset['sourceLineLayout'] ?? '')) follow(block);
+    const isAnchored = ANCHOR_ATTRIBUTES.has(block?.dataset['sourceLineLayout'] ?? '');
+    if (block && (isAnchored || gutter.childElementCount > 1)) follow(block);
   }
 }
 
@@ -125,10 +130,24 @@ export function scrollsByItself(block: Element): boolean {
   return scrollingRows(block) !== null;
 }
 
+/** Numbers below each other; where the block is too low for all, each stands for some lines. */
+function stackedButtons(block: HTMLElement): AnchoredButton[] {
+  const buttons = gutterButtons(block).map(({ element }) => element);
+  const room = buttons[0]?.parentElement?.clientHeight ?? 0;
+  const fitting = Math.max(1, Math.floor(room / (buttons[0]?.offsetHeight || 1)));
+  const step = Math.ceil(buttons.length / fitting);
+  return buttons.map((element, index) => {
+    const first = index - (index % step);
+    const together = buttons.slice(first, first + step);
+    const shown = together.find((button) => button.matches(MARKED_NUMBER)) ?? together[0];
+    return { element, top: 0, isOutOfSight: element !== shown };
+  });
+}
+
 function anchoredButtons(block: HTMLElement): AnchoredButton[] {
   const layout = block.dataset['sourceLineLayout'] ?? '';
   const attribute = ANCHOR_ATTRIBUTES.get(layout);
-  if (!attribute) return [];
+  if (!attribute) return stackedButtons(block);
   const anchors = new Map<number, HTMLElement>();
   for (const anchor of block.querySelectorAll<HTMLElement>(`[${attribute}]`)) {
     const line = Number(anchor.getAttribute(attribute));

@@ -8,12 +8,15 @@ import {
   outlineItemsFromHeadings,
 } from '../../outline.js';
 import { createElement } from '../core/create-element.js';
+import { delay } from '../core/delay.js';
 import { elements } from '../core/elements.js';
+import { untilNothingIsPressed } from '../core/pressed.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { readWholeDocument } from './gradual-layout.js';
+import { showOutlineBesideWriter, showOutlinePane } from './outline-pane.js';
 import { isInSight, jumpTo, showScrollTop } from './place.js';
 
 /** The headings that were looked for, by id. */
@@ -38,11 +41,12 @@ const CONTENT_NAVIGATION_KEYS: ReadonlySet<string> = new Set([
 const HEADING =
   /<div class="source-block"[^>]*><div class="source-block-content"><h([1-5]) id=.*?<\/h\1>/gs;
 
-const { documentBody, documentContent, documentOutline, sourceEditorPane } = elements;
+const { documentContent, documentOutline, sourceEditorPane } = elements;
 
 const clickGuard = createOutlineClickViewportGuard();
 const activeViewport = createOutlineActiveViewportState();
 let clickedId = '';
+let outlinedPath: string | undefined;
 /** All that the shown outline says, but for the lines. */
 let shownOutline = '';
 
@@ -83,15 +87,6 @@ function outlineLists(entries: readonly HTMLElement[]): HTMLElement[] {
     lists.push(createElement('ul', 'outline-list', { style }, listed));
   }
   return lists;
-}
-
-function showOutlinePane(isShown: boolean): void {
-  const { documentOutlineResizer, documentOutlineToggle } = elements;
-  for (const element of [documentOutline, documentOutlineResizer, documentOutlineToggle]) {
-    element.hidden = !isShown;
-  }
-  documentOutlineResizer.tabIndex = isShown && !state.documentOutlineCollapsed ? 0 : -1;
-  documentBody.classList.toggle('has-outline', isShown);
 }
 
 export function hideDocumentOutline(): void {
@@ -151,6 +146,11 @@ function moveOutlineEntries(items: readonly OutlineItem[]): void {
   }
 }
 
+function renderAfterWriting(): void {
+  // The next element has the focus then, and the press that it came by is over.
+  void delay(0).then(untilNothingIsPressed).then(renderDocumentOutline);
+}
+
 export function renderDocumentOutline(): void {
   hideUiTooltip();
   clickGuard.end();
@@ -169,13 +169,19 @@ export function renderDocumentOutline(): void {
     items,
     state.documentChangeModel.changedLines,
   );
-  if (items.length === 0 && !beforeFirstHeading) {
+  const hasEntries = items.length > 0 || beforeFirstHeading;
+  const path = state.currentDocument?.path;
+  if (path !== outlinedPath) showOutlinePane(hasEntries);
+  else if (!showOutlineBesideWriter(hasEntries)) {
+    elements.sourceEditorPane.addEventListener('focusout', renderAfterWriting, { once: true });
+  }
+  outlinedPath = path;
+  if (documentOutline.hidden) {
     hideDocumentOutline();
     return;
   }
   state.outlineItems = items;
   foundHeadings = new Map();
-  showOutlinePane(true);
   const titles = items.map(({ id, title, depth }) => [id, title, depth]);
   const outline = JSON.stringify([titles, targetIds, beforeFirstHeading]);
   if (outline === shownOutline) moveOutlineEntries(items);

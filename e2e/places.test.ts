@@ -276,7 +276,7 @@ test('the keyboard goes on from where the reader is', async () => {
   await page.keyboard.press('Home');
   await expect.poll(scrollTop).toBe(0);
 
-  await page.click('text=Go');
+  await page.click('#document-content >> text=Go');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Tab');
   await hasFocus('Next');

@@ -62,7 +62,7 @@ test('words that Git takes out of a file stay with their writer until they choos
   await other.waitForSelector('.cm-line:text-is("A story:")');
   expect(text()).toBe(TEXT);
 
-  await type(' It was early.');
+  await page.keyboard.type(' It was early.');
   await expect.poll(text).toContain('early');
   await git('stash', '--quiet');
   await message.waitFor();

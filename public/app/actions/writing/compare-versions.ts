@@ -9,6 +9,7 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { acceptFileText } from '../../core/unsaved-text.js';
+import { focusActiveDocumentSurface } from '../../document/focus.js';
 import { syncSourceToDisk } from './save.js';
 import { takeOverText } from './take-over-text.js';
 
@@ -39,6 +40,8 @@ async function askForVersion(
   const { beforeStart: at } = stretchBetween(fileText, ownText);
   field.setSelectionRange(at, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
   const { confirmed } = await answer;
+  // The button that opened this goes with the bar, and people write on.
+  focusActiveDocumentSurface();
   if (confirmed) return 'own';
   return takesFile ? 'file' : null;
 }

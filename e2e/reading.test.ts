@@ -268,6 +268,20 @@ test('the outline follows the reader, and leads them', async () => {
   await expect.poll(() => page.locator('#document-outline').isVisible()).toBe(false);
 });
 
+test('in a narrow window the outline waits until nobody writes', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': 'A text without sections.\n' },
+    context: { viewport: { width: 1000, height: 700 } },
+  });
+  await page.click('#mode-live');
+  await page.click('.cm-line');
+  await page.keyboard.type('More. ');
+  await page.waitForSelector('#document-content .is-document-change', { state: 'attached' });
+  expect(await page.locator('#document-outline').isVisible()).toBe(false);
+  await page.focus('#mode-live');
+  await page.waitForSelector('#document-outline .document-start');
+});
+
 test('the line numbers of a table that scrolls by itself go with its rows', async () => {
   const row = (text: string) => `|${` ${text} |`.repeat(14)}`;
   const rows = Array.from({ length: 60 }, (_, index) => row(`cell of row ${index}`));

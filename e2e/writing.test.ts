@@ -117,7 +117,9 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await write('plan.md', '# Their plan\n\nTheirs.\n');
   await page.click('#unsaved-text-compare');
   await page.click('#app-dialog-confirm:text("Keep my text")');
-  await expect.poll(text).toBe('# Their plan\n\nText. Offline. Still. Mine. Again.\n');
+  await page.keyboard.type(' And on.');
+  const kept = '# Their plan\n\nText. Offline. Still. Mine. Again. And on.\n';
+  await expect.poll(text).toBe(kept);
 
   await rm(file);
   await type(' Lost.');

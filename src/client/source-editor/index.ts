@@ -36,6 +36,7 @@ import { liveEditingSuppression } from './lines/live-suppression.js';
 import { mergeLight } from './page-marks/merge-light.js';
 import { documentSearchEffect, searchMarks } from './page-marks/search-marks.js';
 import { selectedLines, selectedLinesEffect } from './page-marks/selected-lines.js';
+import { changesToNewerText } from './loading/newer-text.js';
 import { loadTexts } from './loading/text-loading.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
 import { marksGoAroundWords } from './inline/wrapped-selection.js';
@@ -317,7 +318,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     },
     replaceDocument(value) {
       view.dispatch({
-        changes: minimalDocumentChange(view.state.doc.toString(), withLineFeeds(value)),
+        changes: [...changesToNewerText(view.state.doc.toString(), withLineFeeds(value))],
         scrollIntoView: true,
       });
       return true;

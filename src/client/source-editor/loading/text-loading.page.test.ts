@@ -42,3 +42,11 @@ test('the blank of who goes elsewhere goes too, and nobody saves it', async () =
   expect(page.editor.getValue()).toBe('One\n\nHello');
   expect(page.changes).toEqual([]);
 });
+
+test('a text that somebody chose leaves the cursor between the lines that it changes', async () => {
+  const page = await openEditor('');
+  showText(page, 'one\ntw^o\nthree');
+  page.editor.replaceDocument('1\ntwo\n3');
+  await userEvent.keyboard('x');
+  expect(page.editor.getValue()).toBe('1\ntwxo\n3');
+});

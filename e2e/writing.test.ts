@@ -21,8 +21,6 @@ test('a writer types in Source and Live, and the file follows', async () => {
   await page.keyboard.press('End');
   await page.keyboard.type(' More.');
   await page.waitForSelector('#document-content p:has-text("First line. More.")');
-  // The first change brings an outline, beside the text.
-  await page.waitForSelector('.document-start');
   expect(Math.abs((await margin()) - marginBefore)).toBeLessThan(10);
   // Only the line that was edited differs for Git.
   expect(await text('README.md')).toBe('# Notes\r\n\r\nFirst line. More.\r\nSecond line.\r\n');
@@ -32,6 +30,8 @@ test('a writer types in Source and Live, and the file follows', async () => {
   await page.waitForSelector('#document-content li:has-text("three")', { state: 'attached' });
   await page.click('#mode-preview');
   await page.waitForSelector('#document-content p:has-text("More.!")');
+  // The first change brings an outline, which takes no room from whoever writes.
+  await page.waitForSelector('.document-start');
   // Each item has its number beside it, although nobody saw it drawn.
   const distances = () =>
     page.$$eval('#document-content li', (items) =>

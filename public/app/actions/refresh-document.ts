@@ -4,6 +4,7 @@ import {
   documentUrl,
   isCurrentDocumentRequest,
 } from '../core/current-document.js';
+import { untilNothingIsPressed } from '../core/pressed.js';
 import { requestJson } from '../core/requests.js';
 import { state } from '../core/state.js';
 import { applyDocumentData } from './show-document.js';
@@ -36,6 +37,7 @@ async function refresh({ remoteMerge = false }: RefreshOptions): Promise<void> {
   const answer = await requestJson<DocumentPayload>(documentUrl(request.path));
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
+  await untilNothingIsPressed();
   // A later refresh knows better: who waits for this one waits for that.
   if (refreshId !== refreshCount) return latestRefresh;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;

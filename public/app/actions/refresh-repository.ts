@@ -9,6 +9,7 @@ import { hasGitChangesChanged } from '../../git-sync-ui.js';
 import { shareRuns } from '../../share-runs.js';
 import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
+import { untilNothingIsPressed } from '../core/pressed.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { startValues, t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -90,6 +91,7 @@ export async function loadTree({
   const answer = await requestJson<FileTreePayload>(apiUrl('/api/tree'));
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
+  if (!force) await untilNothingIsPressed();
   if (!answer.ok) throw new Error(answer.error);
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
@@ -125,6 +127,7 @@ async function fetchGitStatus(): Promise<GitStatusPayload | null> {
 
 export const loadGitStatus = shareRuns(async (): Promise<void> => {
   const status = state.canEdit ? await fetchGitStatus() : null;
+  await untilNothingIsPressed();
   const previousChanges = state.gitChanges;
   // Without an answer the changes still wait: nobody shall think that they were published.
   if (status) {

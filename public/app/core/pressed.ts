@@ -1,5 +1,5 @@
-// A button that is disabled between its press and its click swallows the click. So whatever the page
-// starts by itself waits for the hand.
+// What is disabled or drawn anew between its press and its click swallows the click. So whatever the
+// page starts by itself waits for the hand.
 import { delay } from './delay.js';
 
 /** When the page last came back to the front, as `performance.now` tells it. */

@@ -5,6 +5,7 @@ import { recordTelemetryFeature } from '../../telemetry.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { untilNothingIsPressed } from '../core/pressed.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -160,6 +161,7 @@ async function loadFrontmatterFacets(): Promise<void> {
   const changesBefore = documentChanges;
   const answer = await requestJson<FrontmatterFacetsPayload>(apiUrl('/api/frontmatter-facets'));
   if (!answer.ok) throw new Error('Unable to load frontmatter facets');
+  await untilNothingIsPressed();
   const { allowedKeys, facets, files } = answer.data;
   state.frontmatterAllowedKeys = allowedKeys;
   state.frontmatterFilters = normalizeFrontmatterFilters(state.frontmatterFilters, allowedKeys);

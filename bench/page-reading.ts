@@ -19,13 +19,15 @@ async function withWorkbench<Result>(
   }
 }
 
+const named = (file: string) => `# ${file}\n\n${LARGE_DOCUMENT}`;
+
 /** From the click on a file to the frame that shows its document. */
 async function openFromTree(page: Page, file: string): Promise<number> {
   return page.evaluate(async (path) => {
     const row = document.querySelector<HTMLElement>(`[data-tree-path="${path}"]`);
     const begin = performance.now();
     row?.click();
-    const isShown = () => document.querySelector(`.tree-file.is-active[data-tree-path="${path}"]`);
+    const isShown = () => document.querySelector('#document-content h1')?.textContent === path;
     const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
     while (!isShown()) await nextFrame();
     // The frame is painted between its callbacks and the next task.
@@ -38,7 +40,7 @@ export const openDocument: Benchmark = {
   name: 'From the click in the tree to the painted document of 100 KB',
   goal: 'under 130 ms',
   async measure() {
-    const files = { 'README.md': 'x', 'a.md': LARGE_DOCUMENT, 'b.md': LARGE_DOCUMENT };
+    const files = { 'README.md': 'x', 'a.md': named('a.md'), 'b.md': named('b.md') };
     const times = await withWorkbench({ files }, async ({ page }) => {
       const measured: number[] = [];
       for (const file of ['a.md', 'b.md', 'a.md', 'b.md', 'a.md', 'b.md']) {
@@ -122,7 +124,7 @@ export const memoryOfReading: Benchmark = {
   goal: 'no growth (at most 1.1 times)',
   async measure() {
     const names = Array.from({ length: 10 }, (_, index) => `note-${index}.md`);
-    const files = Object.fromEntries(names.map((name) => [name, LARGE_DOCUMENT]));
+    const files = Object.fromEntries(names.map((name) => [name, named(name)]));
     const [early, late] = await withWorkbench({ files }, async ({ page }) => {
       const session = await page.context().newCDPSession(page);
       const usedMemory = async () => {

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
 /** The server answers at once, but the page hears of it only when the function is called. */
-async function holdNextAnswer(page: Page, address: string): Promise<() => void> {
+async function holdNextAnswer(page: Page, address: string, status = 200): Promise<() => void> {
   let release = () => {};
   const isReleased = new Promise<void>((resolve) => {
     release = resolve;
@@ -14,11 +14,24 @@ async function holdNextAnswer(page: Page, address: string): Promise<() => void> 
   const hold = async (route: Parameters<Parameters<Page['route']>[1]>[0]) => {
     const response = await route.fetch();
     await isReleased;
-    await route.fulfill({ response });
+    await route.fulfill({ response, status });
   };
   await page.route(address, hold, { times: 1 });
   return release;
 }
+
+/** Documents come late, as from a slow disk. */
+async function slowDown(page: Page): Promise<void> {
+  await page.route('**/api/document?*', async (route) => {
+    if (route.request().method() === 'GET') await delay(1000);
+    // The test may be over by then.
+    await route.fallback().catch(() => undefined);
+  });
+}
+
+/** The tab is active before. */
+const isShown = (page: Page, title: string) =>
+  page.waitForSelector(`#document-content h1:text-is("${title}")`, { state: 'attached' });
 
 test('letters go where they are typed, whatever arrives meanwhile', async () => {
   const { page } = await openWorkbench({
@@ -36,23 +49,22 @@ test('letters go where they are typed, whatever arrives meanwhile', async () => 
   expect(await isTypedInSearch()).toBe(true);
 
   await page.click('[data-tree-path="plan.md"]', { modifiers: ['Control'] });
-  await page.waitForSelector('.document-tab.is-active[data-document-tab-path="plan.md"]');
+  await isShown(page, 'Plan');
   const releaseDocument = await holdNextAnswer(page, '**/api/document?*README.md*');
   await page.click('[data-document-tab-path="README.md"] .document-tab-title');
   await search.press('p');
   releaseDocument();
-  await page.waitForSelector('.document-tab.is-active[data-document-tab-path="README.md"]');
+  await isShown(page, 'Notes');
   expect(await isTypedInSearch()).toBe(true);
 
   // Each press counts from the tab that the one before leads to.
   await search.fill('');
   await page.click('[data-tree-path="log.md"]', { modifiers: ['Control'] });
-  const activeTab = () => page.getAttribute('.document-tab.is-active', 'data-document-tab-path');
-  await expect.poll(activeTab).toBe('log.md');
+  await isShown(page, 'Log');
   const releaseNext = await holdNextAnswer(page, '**/api/document?*README.md*');
   await page.keyboard.press('Control+Tab');
   await page.keyboard.press('Control+Tab');
-  await expect.poll(activeTab).toBe('plan.md');
+  await isShown(page, 'Plan');
   releaseNext();
 
   await page.focus('[data-tree-path="log.md"]');
@@ -95,9 +107,9 @@ test('only a file that has gone loses its tab', async () => {
     page.route(`**/api/document?*${file}*`, (route) => route.fulfill({ status: 500 }), {
       times: 1,
     });
-  for (const file of ['plan.md', 'team.md']) {
-    await page.click(`[data-tree-path="${file}"]`, { modifiers: ['Control'] });
-    await page.waitForSelector(`.document-tab.is-active[data-document-tab-path="${file}"]`);
+  for (const name of ['Plan', 'Team']) {
+    await page.click(`[data-tree-path="${name.toLowerCase()}.md"]`, { modifiers: ['Control'] });
+    await isShown(page, name);
   }
 
   // A start that cannot read its document.
@@ -154,14 +166,136 @@ test('nobody has to choose between versions of a text that they have left', asyn
   expect(await page.isVisible('#app-dialog')).toBe(false);
 });
 
-/** Documents come late, as from a slow disk. */
-async function slowDown(page: Page): Promise<void> {
-  await page.route('**/api/document?*', async (route) => {
-    if (route.request().method() === 'GET') await delay(1000);
-    // The test may be over by then.
-    await route.fallback().catch(() => undefined);
+test('commands mean the document that was asked for last, also while it is on its way', async () => {
+  const names = ['README', 'plan', 'team', 'log'];
+  const { page } = await openWorkbench({
+    files: Object.fromEntries(names.map((name) => [`${name}.md`, `# ${name}\n`])),
+    context: { permissions: ['clipboard-read', 'clipboard-write'] },
   });
-}
+  const tabs = page.locator('.document-tab-title');
+  const shown = page.locator('#document-content h1');
+  const hold = (name: string) => holdNextAnswer(page, `**/api/document?*${name}.md*`);
+
+  const releaseLog = await hold('log');
+  for (const name of names.slice(1)) {
+    await page.click(`[data-tree-path="${name}.md"]`, { modifiers: ['Control'] });
+  }
+  expect(await tabs.allTextContents()).toEqual(names.map((name) => `${name}.md`));
+  await page.keyboard.press('Control+Shift+C');
+  await page.waitForSelector('#copy-toast:visible');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('log.md');
+  releaseLog();
+  await expect.poll(() => shown.textContent()).toBe('log');
+
+  const releaseTeam = await hold('team');
+  await page.keyboard.press('Control+Shift+Tab');
+  await page.keyboard.press('Control+w');
+  await page.keyboard.press('Control+w');
+  expect(await tabs.allTextContents()).toEqual(['README.md', 'plan.md']);
+  releaseTeam();
+  await expect.poll(() => shown.textContent()).toBe('plan');
+
+  for (const name of ['team', 'log']) {
+    await page.click(`[data-tree-path="${name}.md"]`);
+    await expect.poll(() => shown.textContent()).toBe(name);
+  }
+  const releaseStep = await hold('team');
+  await page.click('#history-back');
+  await page.click('#history-back');
+  await expect.poll(() => shown.textContent()).toBe('plan');
+  releaseStep();
+
+  // A document that does not come leaves the tabs as they were, but for what was done to them since.
+  const releaseFailure = await holdNextAnswer(page, '**/api/document?*team.md*', 500);
+  await page.click('[data-tree-path="team.md"]', { modifiers: ['Control'] });
+  await page.hover('[data-document-tab-path="README.md"]');
+  await page.click('[data-document-tab-path="README.md"] .document-tab-close');
+  releaseFailure();
+  await page.waitForSelector('#copy-toast:has-text("Could not open target")');
+  await expect.poll(() => tabs.allTextContents()).toEqual(['plan.md']);
+});
+
+test('what is typed goes into the document that was asked for, however late it comes', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },
+  });
+  const { keyboard } = page;
+  const hasText = (file: string, text: string) =>
+    expect.poll(() => readFile(path.join(root, file), 'utf8').catch(() => '')).toBe(text);
+  await slowDown(page);
+
+  // The editor has to come, too.
+  await keyboard.press('Control+k');
+  await keyboard.type('plan');
+  await keyboard.press('Enter');
+  await keyboard.press('Control+l');
+  await keyboard.type('hello ');
+  await hasText('plan.md', '# hello Plan\n');
+
+  // Words for a document that is left before it is there.
+  await page.fill('#tree-filter', '');
+  await page.click('[data-tree-path="team.md"]', { modifiers: ['Control'] });
+  await keyboard.press('Control+l');
+  await keyboard.type('we ');
+  await keyboard.press('Control+Tab');
+  await keyboard.press('End');
+  await keyboard.type(' well');
+  await hasText('team.md', '# we Team\n');
+  await hasText('plan.md', '# hello Plan well\n');
+  await page.waitForSelector('.cm-line:has-text("Plan")');
+
+  const releaseTeam = await holdNextAnswer(page, '**/api/document?*team.md*');
+  await keyboard.press('Control+Tab');
+  await keyboard.press('End');
+  await keyboard.type(' meet');
+  await page.click('.cm-line:has-text("Plan")');
+  await keyboard.press('End');
+  await keyboard.type(' stays');
+  releaseTeam();
+  await hasText('plan.md', '# hello Plan well stays\n');
+  await hasText('team.md', '# we Team meet\n');
+
+  const releaseFailure = await holdNextAnswer(page, '**/api/document?*plan.md*', 500);
+  await keyboard.press('Control+Tab');
+  await keyboard.type('no');
+  releaseFailure();
+  await page.waitForSelector('#copy-toast:has-text("Could not open target")');
+  await keyboard.type('where');
+  expect(await page.inputValue('.file-version')).toBe('nowhere');
+  await page.click('#app-dialog-confirm');
+
+  const made = await holdNextAnswer(page, '**/api/create-document?*');
+  await page.click('#document-new');
+  await keyboard.type('fresh');
+  await keyboard.press('Enter');
+  await keyboard.type('- one');
+  await keyboard.press('Enter');
+  made();
+  await keyboard.type('two');
+  await hasText('fresh.md', '# fresh\n\n- one\n- two');
+  await hasText('README.md', '# Notes\n');
+  await hasText('team.md', '# we Team meet\n');
+});
+
+test('a click counts although what was pressed is drawn anew meanwhile', async () => {
+  const { page, write } = await openWorkbench({
+    files: { 'README.md': '[Plan](plan.md)\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },
+  });
+  const press = async (target: string, file: string, answer: string) => {
+    await page.hover(target);
+    await page.mouse.down();
+    const answered = page.waitForResponse(answer);
+    await write(file, '# New\n\n[Plan](plan.md)\n');
+    await (await answered).finished();
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)));
+    await page.mouse.up();
+  };
+  await press('#document-content a', 'README.md', '**/api/document?*');
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
+  await press('[data-tree-path="team.md"]', 'a.md', '**/api/tree?*');
+  await page.waitForSelector('#document-content h1:text-is("Team")');
+  await page.waitForSelector('[data-tree-path="a.md"]');
+});
 
 test('a file keeps its line breaks, however soon its writer goes on', async () => {
   const { page, root } = await openWorkbench({ files: { 'README.md': '# Notes\r\n\r\nWe\r\n' } });

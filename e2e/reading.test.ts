@@ -200,7 +200,7 @@ test('a pressed tab can be dragged although a document arrives meanwhile', async
   await tabs.nth(0).hover();
   await page.mouse.down();
   await (await held).continue();
-  await page.waitForSelector('.document-tab:nth-child(2).is-active');
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
   const target = await tabs.nth(1).boundingBox();
   await page.mouse.move((target?.x ?? 0) + (target?.width ?? 0) - 10, 20);
   await expect.poll(() => page.locator('.is-dragging').textContent()).toContain('README.md');

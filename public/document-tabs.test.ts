@@ -15,6 +15,7 @@ import {
   replaceDocumentTabPath,
   resolveActiveDocumentTabId,
   tabTitleFromPath,
+  takeTabsBack,
   treeDocumentTabBehaviorFromModifiers,
   updateActiveDocumentTabLocation,
 } from './document-tabs.js';
@@ -97,6 +98,24 @@ test('the active tab is found by its id, then by its path, else it is the first'
   expect(resolveActiveDocumentTabId({ tabs, activeTabId: 'x', activePath: './b.md' })).toBe('two');
   expect(resolveActiveDocumentTabId({ tabs, activeTabId: 'x' })).toBe('one');
   expect(resolveActiveDocumentTabId({ tabs: [] })).toBe('');
+});
+
+test('a step is taken back alone, whatever happened to the tabs since', () => {
+  const tabs = [tab('1', ['a.md', 'b.md'], 0), tab('2', ['c.md']), tab('3', ['d.md'])];
+  const before = { tabs, activeTabId: '1' };
+  const steps = [
+    navigateDocumentTab({ ...before, location: at('e.md') }),
+    navigateDocumentTab({ ...before, location: at('e.md'), behavior: 'foreground' }),
+    closeDocumentTab({ ...before, targetTabId: '1' }),
+  ];
+  for (const after of steps) {
+    const moved = reorderDocumentTabs({ ...after, sourceTabId: '3', targetTabId: '2' });
+    const since = closeDocumentTab({ ...after, tabs: moved, targetTabId: '2' });
+    const back = takeTabsBack({ ...since, before, after });
+    expect(paths(back.tabs)).toEqual(['a.md', 'd.md']);
+    expect(back.activeTabId).toBe('1');
+    expect(historyOf(back.tabs[0])).toEqual({ paths: ['a.md', 'b.md'], index: 0 });
+  }
 });
 
 describe('navigating', () => {

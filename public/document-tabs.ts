@@ -235,6 +235,27 @@ export function updateActiveDocumentTabLocation({
   return withActiveHistory(tabs, active, { entries: entries.with(index, updated), index });
 }
 
+/** Takes back what one step did to the tabs, and nothing that was done to them since. */
+export function takeTabsBack({
+  before,
+  after,
+  ...strip
+}: TabStrip & { readonly before: TabStrip; readonly after: TabStrip }): TabNavigationResult {
+  const idsOf = ({ tabs }: TabStrip) => new Set(tabs.map(({ id }) => id));
+  const [idsBefore, idsAfter] = [idsOf(before), idsOf(after)];
+  const kept = openStrip(strip)
+    .tabs.filter(({ id }) => idsBefore.has(id) || !idsAfter.has(id))
+    .map((tab) => {
+      const earlier = before.tabs.find(({ id }) => id === tab.id);
+      return earlier && tab.id === after.activeTabId ? earlier : tab;
+    });
+  for (const [position, tab] of before.tabs.entries()) {
+    if (!idsAfter.has(tab.id)) kept.splice(position, 0, tab);
+  }
+  const active = kept.find(({ id }) => id === before.activeTabId);
+  return navigationResult(kept, active);
+}
+
 export function closeDocumentTab({
   targetTabId,
   ...strip

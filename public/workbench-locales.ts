@@ -804,6 +804,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ...IMAGE_FAILURE_TEXTS,
 
   'sourceSync.error': ['Not saved', '未保存'],
+  'earlyWords.title': ['Your words are not in any document', '你的文字不在任何文档中'],
+  'earlyWords.message': [
+    'You typed them for a document that did not open. Copy them to keep them.',
+    '这些文字是为一个未能打开的文档输入的。如需保留，请复制。',
+  ],
   'unsaved.failed': [
     'Your last changes are not saved yet. {message}',
     '最近的修改尚未保存。{message}',

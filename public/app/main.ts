@@ -34,7 +34,6 @@ import {
   seedInitialTreeDirectoryExpansion,
 } from './sidebar/directory-states.js';
 import { focusRestoredTreeItem, scrollTreeToCurrentFile } from './sidebar/tree-focus.js';
-import { ensureDocumentTabForCurrentFile } from './tabs/tab-state.js';
 
 /** Runs what can wait once the page has nothing else to do; Safari cannot tell when. */
 function whenIdle(work: () => void, options?: IdleRequestOptions): void {
@@ -58,7 +57,6 @@ async function startWorkbench(): Promise<void> {
   await loadWorktrees();
   await loadSidebarFavorites();
   restoreWorkbenchSessionForCurrentRepo({ requestedFile: startValues.requestedFile });
-  ensureDocumentTabForCurrentFile();
   restoreTreeDirectoryState();
   seedInitialTreeDirectoryExpansion();
   const isTreeWhereLeft = state.restoredTreeScrollTop !== null;

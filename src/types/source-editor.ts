@@ -121,6 +121,9 @@ export interface SourceEditorOptions {
   ) => Promise<boolean> | boolean;
 }
 
+/** A key, what was pasted, or the letters that came of a key or an input method. */
+export type EarlyInput = KeyboardEvent | ClipboardEvent | string;
+
 /** The editor of one page, which shows one document after the other. Lines count from 1. */
 export interface SourceEditor {
   getValue(): string;
@@ -146,6 +149,8 @@ export interface SourceEditor {
   selectedText(): string;
   selectedRange(): TextRange;
   selectText(range: TextRange): void;
+  /** Writes what was typed before the document was there. */
+  replay(inputs: readonly EarlyInput[]): void;
   findMatches(query: string): TextRange[];
   setSearchMatches(
     matches: readonly TextRange[],

@@ -1,26 +1,33 @@
 import { closeDocumentTab, type TabNavigationResult } from '../../document-tabs.js';
+import { beginDocumentNavigation } from '../core/current-document.js';
 import { state } from '../core/state.js';
-import {
-  applyDocumentTabState,
-  captureActiveDocumentLocation,
-  currentTabStrip,
-  isActiveDocumentShown,
-} from '../tabs/tab-state.js';
+import { leaveShownText } from '../document/early-keys.js';
+import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
 import { showActiveTab } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
+import { endTabStep, returnToShownDocument, stepTabs } from './step-tabs.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
 
 export async function closeTab(targetTabId: string): Promise<void> {
   await applyDocumentTabClosure(() => closeDocumentTab({ ...currentTabStrip(), targetTabId }));
 }
 
-/** Closes tabs; where the shown document goes with them, the tab that is active then is shown. */
+/** Closes tabs; where the active document goes with them, the tab that is active then is shown. */
 export async function applyDocumentTabClosure(close: () => TabNavigationResult): Promise<void> {
-  const leavesDocument = close().location?.path !== state.currentFile;
-  if (leavesDocument && !(await mayLeaveDocument())) return;
-  const previousTabId = state.activeTabId;
-  captureActiveDocumentLocation();
-  applyDocumentTabState(close(), { render: true, persist: true });
-  if (state.activeTabId === previousTabId && isActiveDocumentShown()) return;
-  if (!(await showActiveTab())) showNoDocumentSelected({ pushState: true });
+  const { activeTabId, location } = close();
+  if (activeTabId === state.activeTabId && location?.path === state.currentFile) {
+    applyDocumentTabState(close(), { render: true, persist: true });
+    return;
+  }
+  stepTabs(close);
+  if (await showActiveTab()) return;
+  const requestId = beginDocumentNavigation();
+  state.awaited = 'document';
+  leaveShownText();
+  const mayLeave = await mayLeaveDocument();
+  if (requestId !== state.documentNavigationRequestId) return;
+  if (mayLeave) {
+    endTabStep();
+    showNoDocumentSelected({ pushState: true });
+  } else returnToShownDocument();
 }

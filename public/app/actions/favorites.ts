@@ -1,10 +1,10 @@
 import type { FavoriteChange, SidebarFavorite } from '../../../src/types/favorites.js';
 import type { FileTreeNode } from '../../../src/types/file-tree.js';
+import { isMarkdownPath } from '../../file-address.js';
 import {
   createSidebarFavoriteToggleQueue,
   missingSidebarFavoritesFromTree,
 } from '../../sidebar-favorites.js';
-import { isMarkdownDocument } from '../core/edit-right.js';
 import { changeSidebarFavorites, isFavoriteItem, readSidebarFavorites } from '../core/favorites.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -53,8 +53,8 @@ export const toggleFavoriteItem = createSidebarFavoriteToggleQueue({
 });
 
 export async function toggleCurrentDocumentFavorite(): Promise<void> {
-  const path = state.currentDocument?.path;
-  if (path && isMarkdownDocument()) await toggleFavoriteItem({ type: 'document', path });
+  const { currentFile: path } = state;
+  if (isMarkdownPath(path)) await toggleFavoriteItem({ type: 'document', path });
 }
 
 /** What follows a file operation: it has succeeded, whatever becomes of the favorite. */

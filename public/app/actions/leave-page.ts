@@ -2,6 +2,7 @@ import { flushRendererTelemetry } from '../../telemetry.js';
 import { fitsKeepalive, postJson } from '../core/requests.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
+import { latestKeys } from '../document/early-keys.js';
 import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
 import { syncSourceToDisk, writeRequest } from './writing/save.js';
@@ -34,6 +35,8 @@ function lastWriteRequests() {
 export function handleBeforeUnload(event: BeforeUnloadEvent): void {
   commitOpenCell();
   const { unsavedText } = state;
+  // Words whose document is still on its way cannot be sent.
+  if (latestKeys().text !== '') event.preventDefault();
   if (!unsavedText || unsavedText.isGivenUp) return;
   if (!unsavedText.problem && fitsKeepalive(lastWriteRequests())) return;
   event.preventDefault();

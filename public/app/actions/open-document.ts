@@ -1,53 +1,27 @@
-import type { DocumentPayload } from '../../../src/types/documents.js';
-import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import {
   activeDocumentLocation,
   navigateDocumentTab,
   removeDocumentTabPath,
   type TabBehavior,
   type TabNavigationResult,
-  updateActiveDocumentTabLocation,
 } from '../../document-tabs.js';
-import {
-  beginDocumentNavigation,
-  documentUrl,
-  replaceCurrentDocumentUrl,
-} from '../core/current-document.js';
-import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
+import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
-import {
-  type ApiAnswer,
-  type ApiRefusal,
-  isFileMissing,
-  noAnswer,
-  requestJson,
-} from '../core/requests.js';
+import { type ApiRefusal, isFileMissing } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { restUntil } from '../document/gradual-layout.js';
+import { type EarlyKeys, expectKeys } from '../document/early-keys.js';
 import { refreshPictures } from '../document/late-parts.js';
-import { renderRepositoryHeader } from '../repository/status.js';
-import { markCurrentFile } from '../sidebar/tree.js';
 import {
   applyDocumentTabState,
-  captureActiveDocumentLocation,
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
-import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { loadDocument, type LoadOptions } from './load-document.js';
 import { refreshCurrentDocument } from './refresh-document.js';
-import { applyDocumentData } from './show-document.js';
 import { showStartupError } from './show-no-document.js';
-import { mayLeaveDocument } from './writing/leave-document.js';
-
-interface LoadOptions {
-  readonly hash?: string;
-  readonly preserveScroll?: boolean;
-  readonly forceReplace?: boolean;
-  readonly applySavedMode?: boolean;
-  readonly restoreScrollTop?: number;
-}
+import { endTabStep, returnToShownDocument, stepTabs, stepTabsBack } from './step-tabs.js';
 
 export interface DocumentTarget {
   readonly path: string;
@@ -57,23 +31,10 @@ export interface DocumentTarget {
 
 /**
  * How a load ended. Only a file that has gone takes its tabs along: one that could not be read may be
- * there the next time. Whoever began a later load, or stays with what they write, sees that.
+ * there the next time. Whoever has asked for another document since, or stays with what they write,
+ * sees that.
  */
-type DocumentLoad = 'shown' | 'gone' | 'failed' | 'overtaken';
-
-/** Null when the load was overtaken. */
-async function requestLatestDocument(path: string): Promise<ApiAnswer<DocumentPayload> | null> {
-  const askedAt = performance.now();
-  const requestId = beginDocumentNavigation();
-  const isLatest = () => requestId === state.documentNavigationRequestId;
-  if (!(await mayLeaveDocument(askedAt)) || !isLatest()) return null;
-  const request = requestJson<DocumentPayload>(documentUrl(path));
-  const answer = await restUntil(request.catch(noAnswer(t('error.noServer'))));
-  if (!answer.ok) return isLatest() ? answer : null;
-  if (!isLatest() || answer.data.repo !== state.currentRepo) return null;
-  // People type on until the other document is there.
-  return (await mayLeaveDocument(askedAt)) && isLatest() ? answer : null;
-}
+type DocumentLoad = 'shown' | 'gone' | 'failed' | 'stays' | 'overtaken';
 
 /** Tells why a document does not come, and closes the tabs of a file that has gone. */
 function endFailedLoad(path: string, refusal: ApiRefusal): DocumentLoad {
@@ -91,37 +52,14 @@ function endFailedLoad(path: string, refusal: ApiRefusal): DocumentLoad {
   return 'gone';
 }
 
-function applyLoadedDocumentData(
-  documentData: DocumentPayload,
-  { hash = '', ...options }: LoadOptions = {},
-): void {
-  const repository = repositoryById(documentData.repo);
-  if (repository) {
-    renderRepositoryHeader(repository);
-    applyRepositoryStatus(repository);
-  }
-  // The tab spells the path as the server does, also where a link spelled it otherwise.
-  const location = { path: documentData.path };
-  applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
-  applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
-  markCurrentFile();
-  resetStatusPolling();
-  resetDocumentWatch();
-}
-
 /** Shows a document whose tab is active already, or in its place why that cannot be. */
-async function loadDocumentLocation(
-  path: string,
-  options: LoadOptions = {},
-): Promise<DocumentLoad> {
-  const answer = await requestLatestDocument(path);
-  if (!answer) return 'overtaken';
-  if (answer.ok) {
-    applyLoadedDocumentData(answer.data, options);
-    return 'shown';
-  }
-  if (isFileMissing(answer) || isActiveDocumentShown()) return endFailedLoad(path, answer);
-  showStartupError(new Error(answer.error));
+async function loadDocumentLocation(path: string, options: LoadOptions): Promise<DocumentLoad> {
+  const load = await loadDocument(path, options);
+  if (load === 'stays') returnToShownDocument();
+  if (typeof load === 'string') return load;
+  endTabStep();
+  if (isFileMissing(load) || isActiveDocumentShown()) return endFailedLoad(path, load);
+  showStartupError(new Error(load.error));
   replaceCurrentDocumentUrl();
   return 'failed';
 }
@@ -135,35 +73,37 @@ export async function showActiveTab(options: LoadOptions = {}): Promise<boolean>
   return load === 'gone' && !isActiveDocumentShown() ? showActiveTab(options) : true;
 }
 
-/** Shows a document where the tabs come to stand on it; they only change once it is there. */
-export async function loadTabLocation(
-  { path, hash }: Pick<DocumentLocation, 'path' | 'hash'>,
-  tabsAfter: () => TabNavigationResult | null,
-  applySavedMode = false,
+interface NewDocument extends Pick<LoadOptions, 'prepare'> {
+  /** What was typed for it before it had a name. */
+  readonly keys?: EarlyKeys;
+}
+
+/** Goes where the tabs come to stand; where that cannot be, they come back. */
+export async function goTo(
+  step: () => TabNavigationResult,
+  { keys, prepare }: NewDocument = {},
 ): Promise<DocumentLoad> {
-  const answer = await requestLatestDocument(path);
-  if (!answer) return 'overtaken';
-  if (!answer.ok) {
-    const load = endFailedLoad(path, answer);
-    // The document of the active tab may have been on its way, and was given up for this one.
-    if (!isActiveDocumentShown()) await showActiveTab();
+  const { location } = stepTabs(step, keys);
+  if (!location) return 'failed';
+  const { path, hash, scrollTop: restoreScrollTop } = location;
+  const load = await loadDocument(path, { hash, restoreScrollTop, prepare });
+  if (load === 'shown' || load === 'overtaken') return load;
+  if (load === 'stays') {
+    returnToShownDocument();
     return load;
   }
-  captureActiveDocumentLocation();
-  const tabs = tabsAfter();
-  if (!tabs) return 'overtaken';
-  applyDocumentTabState(tabs, { render: true, persist: true, revealActive: true });
-  const restoreScrollTop = tabs.location?.scrollTop ?? 0;
-  applyLoadedDocumentData(answer.data, { hash, restoreScrollTop, applySavedMode });
-  return 'shown';
+  stepTabsBack();
+  const failure = endFailedLoad(path, load);
+  // The document of the active tab may have been on its way, and was given up for this one.
+  if (isActiveDocumentShown()) return failure;
+  expectKeys();
+  await showActiveTab();
+  return failure;
 }
 
 export async function navigateDocumentLocation(
   { path, repo = state.currentRepo, hash = '' }: DocumentTarget,
-  {
-    behavior = 'current',
-    applySavedMode = false,
-  }: { readonly behavior?: TabBehavior; readonly applySavedMode?: boolean } = {},
+  { behavior = 'current' }: { readonly behavior?: TabBehavior } = {},
 ): Promise<DocumentLoad> {
   if (!path || repo !== state.currentRepo) return 'failed';
   const location = { path, hash };
@@ -174,12 +114,13 @@ export async function navigateDocumentLocation(
     applyDocumentTabState(result, { render: true, persist: true });
     return 'shown';
   }
-  if (behavior === 'current' && !hash && isActiveDocumentShown() && path === state.activeTabPath) {
+  if (behavior === 'current' && !hash && isActiveDocumentShown() && path === state.currentFile) {
     // The reader is there already, and stays at the same place.
     beginDocumentNavigation();
+    endTabStep();
     await refreshCurrentDocument().catch(() => undefined);
     refreshPictures(elements.documentContent);
     return 'shown';
   }
-  return loadTabLocation(location, navigate, applySavedMode);
+  return goTo(navigate);
 }

@@ -2,11 +2,7 @@ import { removeDocumentTabPath, updateActiveDocumentTabLocation } from '../../do
 import { firstDocumentPath, hasTreeItem } from '../../file-tree-visibility.js';
 import { startValues } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import {
-  applyDocumentTabState,
-  currentTabStrip,
-  ensureDocumentTabForCurrentFile,
-} from '../tabs/tab-state.js';
+import { applyDocumentTabState, currentTabStrip, ensureDocumentTab } from '../tabs/tab-state.js';
 import { showActiveTab } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
 
@@ -43,7 +39,6 @@ export async function openFirstDocument(): Promise<void> {
     applyDocumentTabState(remaining, { render: true });
   }
   if (await showActiveTab({ applySavedMode: true })) return;
-  state.currentFile = firstDocumentPath(state.tree);
-  ensureDocumentTabForCurrentFile();
+  ensureDocumentTab(firstDocumentPath(state.tree));
   if (!(await showActiveTab({ applySavedMode: true }))) showNoDocumentSelected();
 }

@@ -1,8 +1,9 @@
 // Where a file is found outside the workbench: other programs, the file manager, the code host.
+import { githubFileUrl } from '../../file-actions.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { copyAndTell } from '../core/clipboard.js';
-import { canEditCurrentRepo } from '../core/edit-right.js';
+import { canEditCurrentRepo, repositoryById } from '../core/edit-right.js';
 import { apiUrl, postJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -26,7 +27,12 @@ export async function copyPathValue(path: string): Promise<void> {
   await copyAndTell(path, t('toast.pathCopied'));
 }
 
-export function openGithubUrl(githubUrl: string | null | undefined): void {
+/** Empty for a repository that its code host does not show. */
+export function githubUrlOf(path: string): string {
+  return githubFileUrl(repositoryById(state.currentRepo)?.githubBlobRoot, path);
+}
+
+export function openGithubUrl(githubUrl: string): void {
   if (!githubUrl) {
     recordTelemetryFeature('github.open', { result: 'error' });
     showCopyToast(t('toast.noGitHubLink'));
@@ -42,20 +48,20 @@ export function openGithubUrl(githubUrl: string | null | undefined): void {
   }
 }
 
-const shownPath = () => state.currentDocument?.path ?? '';
-
 export async function openCurrentSource(): Promise<void> {
-  if (shownPath() && canEditCurrentRepo()) await openPathWithSystem(shownPath());
+  const { currentFile } = state;
+  if (currentFile && canEditCurrentRepo()) await openPathWithSystem(currentFile);
 }
 
 export async function revealCurrentFile(): Promise<void> {
-  if (shownPath() && canEditCurrentRepo()) await revealPathInFinder(shownPath());
+  const { currentFile } = state;
+  if (currentFile && canEditCurrentRepo()) await revealPathInFinder(currentFile);
 }
 
 export async function copyCurrentPath(): Promise<void> {
-  if (shownPath()) await copyPathValue(shownPath());
+  if (state.currentFile) await copyPathValue(state.currentFile);
 }
 
 export function openCurrentGithub(): void {
-  openGithubUrl(state.currentDocument?.githubUrl);
+  openGithubUrl(state.currentFile && githubUrlOf(state.currentFile));
 }

@@ -11,7 +11,7 @@ import { hasTreeChanged } from '../../tree-refresh.js';
 import { applyRepositoryStatus } from '../core/edit-right.js';
 import { untilNothingIsPressed } from '../core/pressed.js';
 import { apiUrl, requestJson } from '../core/requests.js';
-import { startValues, t } from '../core/start-values.js';
+import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { renderGitChangeToolbar } from '../git/change-toolbar.js';
 import { showRecoveryNotes } from '../git/failure-panel.js';
@@ -53,9 +53,6 @@ export async function loadRepositories(): Promise<void> {
   state.currentRepo = repository.id;
   renderRepositoryHeader(repository);
   applyRepositoryStatus(repository);
-  if (startValues.addressFile === '' && repository.defaultFile) {
-    state.currentFile = repository.defaultFile;
-  }
   renderBranchStatus();
   applyEditCapability();
 }

@@ -1,9 +1,10 @@
 import { normalizeDocumentTabs, resolveActiveDocumentTabId } from '../../document-tabs.js';
 import { workbenchSessionForLaunch, workbenchSessionForRepo } from '../../workbench-session.js';
 import { restoreDocumentTabsForStartup } from '../../workbench-startup.js';
+import { repositoryById } from '../core/edit-right.js';
 import { state } from '../core/state.js';
 import { restoreTreePosition } from '../sidebar/tree-focus.js';
-import { applyDocumentTabState } from '../tabs/tab-state.js';
+import { applyDocumentTabState, ensureDocumentTab } from '../tabs/tab-state.js';
 
 /** Applied again at the start for the worktree that the server confirmed. */
 export function restoreWorkbenchSessionForCurrentRepo({
@@ -14,7 +15,10 @@ export function restoreWorkbenchSessionForCurrentRepo({
     state.currentWorktreeId,
     requestedFile,
   );
-  if (!session) return;
+  if (!session) {
+    ensureDocumentTab(repositoryById(state.currentRepo)?.defaultFile ?? '');
+    return;
+  }
   restoreDocumentTabsForStartup({
     session,
     normalizeTabs: normalizeDocumentTabs,
@@ -25,7 +29,6 @@ export function restoreWorkbenchSessionForCurrentRepo({
     state.workbenchSessions,
     state.currentWorktreeId,
   )?.activeTabPath;
-  state.currentFile = state.activeTabPath;
   restoreTreePosition(session);
   if (state.currentFile !== lastFile) state.restoredTreeScrollTop = null;
 }

@@ -2,6 +2,7 @@ import { preferencesKept } from '../core/preferences.js';
 import { state } from '../core/state.js';
 import { endEditing } from '../core/unsaved-text.js';
 import { flushPageMemory } from './leave-page.js';
+import { untilWordsAreWritten } from './load-document.js';
 import { saveAllThatIsTyped } from './writing/save.js';
 
 /** A save that takes longer has failed by then. The app decides itself how long it waits. */
@@ -23,7 +24,10 @@ async function saveEdits({
   // The keyboard belongs to this page for as long as it is there, even under another one.
   body.inert = isLeaving;
   try {
-    if (!isTextDropped) await saveAllThatIsTyped(PATIENCE_MS);
+    if (!isTextDropped) {
+      await untilWordsAreWritten();
+      await saveAllThatIsTyped(PATIENCE_MS);
+    }
   } catch (error) {
     body.inert = false;
     if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });

@@ -1,13 +1,16 @@
 import type { ViewMode } from '../../../src/types/preferences.js';
 import { modeFromStorageValue, writeModePreference } from '../../mode-preference.js';
 import { setTelemetryMode } from '../../telemetry.js';
+import { isDocumentAwaited } from '../core/current-document.js';
 import { canEditCurrentDocument, canEditCurrentRepo } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
 import { persistAppPreference } from '../core/preferences.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { refreshDocumentSearch } from '../document/find.js';
-import { focusActiveDocumentSurface, isWritingElsewhere } from '../document/focus.js';
+import { latestKeys, writeEarlyKeys } from '../document/early-keys.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
 import { endOutlineClickGuard } from '../document/outline.js';
 import { drawMode, isEditingModeName } from '../document/view-mode.js';
 import {
@@ -18,6 +21,7 @@ import {
 import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { applyEditCapability, renderBranchStatus } from '../repository/status.js';
 import { updateLineSelectionUi } from './select-lines.js';
+import { offerWords } from './writing/offer-words.js';
 import { keepReadingLine } from './writing/scroll-sync.js';
 
 interface ModeOptions {
@@ -36,7 +40,9 @@ export function setMode(
   endOutlineClickGuard();
   const showReadingLine = keepReadingLine();
   const wanted = modeFromStorageValue(requestedMode);
-  const isRefused = isEditingModeName(wanted) && !canEditCurrentDocument();
+  const mayEdit = canEditCurrentDocument();
+  // What is on its way may be edited.
+  const isRefused = isEditingModeName(wanted) && !mayEdit && !isDocumentAwaited();
   const mode: ViewMode = isRefused ? 'preview' : wanted;
   state.mode = mode;
   setTelemetryMode(mode);
@@ -46,11 +52,11 @@ export function setMode(
   }
   const { sourceEditor } = state;
   const isEditing = isEditingModeName(mode);
-  // Until the editor is there, the reader goes on reading.
-  drawMode(isEditing && !sourceEditor ? 'preview' : mode);
+  // Until there is something to write in, the reader goes on reading.
+  drawMode(isEditing && !(sourceEditor && mayEdit) ? 'preview' : mode);
   showDocumentInEditor();
   sourceEditor?.setMode(mode);
-  if (isEditing && !sourceEditor) void waitForEditor(focus);
+  if (isEditing && !sourceEditor) void waitForEditor();
   updateLineSelectionUi();
   if (focus) focusActiveDocumentSurface();
   showReadingLine();
@@ -58,25 +64,29 @@ export function setMode(
   refreshDocumentSearch();
 }
 
-async function waitForEditor(focusWanted: boolean): Promise<void> {
-  const { activeElement } = document;
+async function waitForEditor(): Promise<void> {
+  const askedAt = performance.now();
   try {
     await ensureSourceEditor();
   } catch {
     showCopyToast(t('error.editorLoad'));
     setMode('preview', { persist: false, focus: false });
+    void offerWords(latestKeys(), askedAt);
     return;
   }
-  const focus = focusWanted && !isWritingElsewhere(activeElement);
+  const focus = document.activeElement === elements.earlyKeys;
   // Document and mode may be others by now.
   if (isEditingModeName(state.mode)) setMode(state.mode, { persist: false, focus });
+  writeEarlyKeys();
 }
 
 /** Shows what may be edited now, and leaves the editor where that is nothing. */
 export function enforceCurrentRepoEditCapability(): void {
   renderBranchStatus();
   applyEditCapability();
-  if (isEditingModeName(state.mode) && !canEditCurrentDocument()) {
-    setMode('preview', { persist: false, focus: false });
-  }
+  if (!isEditingModeName(state.mode)) return;
+  const quietly = { persist: false, focus: false };
+  if (!canEditCurrentDocument()) {
+    if (!isDocumentAwaited()) setMode('preview', quietly);
+  } else if (elements.sourceEditorPane.hidden && state.sourceEditor) setMode(state.mode, quietly);
 }

@@ -82,7 +82,6 @@ export function applyDocumentData(
   state.currentDocument = documentData;
   state.documentChangeModel = documentChangeModelForDocument(documentData);
   state.shownSinceCommit = currentWorktree()?.head ?? '';
-  state.currentFile = documentData.path;
   if (documentData !== answer) recordTakenBack();
   hideNoDocumentSurface();
   applyDocumentStatus(documentData);

@@ -8,6 +8,7 @@ import { state } from '../core/state.js';
 import { dropGivenUpText } from '../core/unsaved-text.js';
 import { refreshDocumentChangePresentation } from '../document/change-marks.js';
 import { updateDocumentActions } from '../document/document-actions.js';
+import { writeEarlyKeys } from '../document/early-keys.js';
 import { hideNoDocumentSurface, showNoDocumentSurface } from '../document/empty-state.js';
 import { closeDocumentSearch } from '../document/find.js';
 import { setSelectedLines } from '../document/line-selection.js';
@@ -44,7 +45,7 @@ export function showNoDocumentSelected({
   pushState = false,
 }: { readonly pushState?: boolean } = {}): void {
   beginDocumentNavigation();
-  state.currentFile = '';
+  state.awaited = null;
   state.showDeletedChanges = false;
   clearDocument();
   applyDocumentTabState({ tabs: [], activeTabId: '' });
@@ -54,6 +55,7 @@ export function showNoDocumentSelected({
   updateLineSelectionUi();
   renderDocumentTabs();
   if (pushState) replaceCurrentDocumentUrl();
+  writeEarlyKeys();
   persistWorkbenchSession();
 }
 
@@ -61,7 +63,6 @@ export function showNoDocumentSelected({
 export function showStartupError(error: unknown): void {
   const message = error instanceof Error ? error.message : t('error.load');
   commitOpenCell();
-  state.currentFile = state.activeTabPath;
   clearDocument();
   hideNoDocumentSurface();
   elements.documentContent.replaceChildren(createElement('p', 'error-message', {}, [message]));

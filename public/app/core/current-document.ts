@@ -26,6 +26,12 @@ export function beginDocumentNavigation(): number {
   return state.documentNavigationRequestId;
 }
 
+/** Whether keys are meant for something else than the shown document. */
+export function isDocumentAwaited(): boolean {
+  const { awaited, currentFile, currentDocument } = state;
+  return awaited === 'document' ? currentFile !== currentDocument?.path : awaited !== null;
+}
+
 export function documentUrl(path: string): string {
   return apiUrl('/api/document', { file: path, locale: state.locale });
 }
@@ -95,11 +101,12 @@ export function lineInNewerText(
   return linesAfterEdit([line, ...others], text, textOf(after))[0];
 }
 
-/** The page's address always names what is shown; moving through documents is the tabs' own history. */
+/** The page's address names the document that a reload is to show; moving through documents is the tabs' own history. */
 export function replaceCurrentDocumentUrl(): void {
   const repo = state.currentRepo;
-  const file = state.currentDocument?.path ?? '';
-  const hash = file ? hashFromLines(state.selectedLines) : '';
+  const shown = state.currentDocument?.path ?? '';
+  const file = isDocumentAwaited() ? state.currentFile : shown;
+  const hash = file === shown ? hashFromLines(state.selectedLines) : '';
   const address = fileAddress({ pathname: '/', repo, file, hash });
   const { pathname, search, hash: shownHash } = window.location;
   // The browser takes its time for this, and the document is shown anew after every save.

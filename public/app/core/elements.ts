@@ -67,6 +67,7 @@ export const elements = {
   documentEmptyDetail: byId('document-empty-detail'),
   sourceSplitter: byId('source-splitter'),
   sourceEditorPane: byId('source-editor-pane'),
+  earlyKeys: byId('early-keys', HTMLTextAreaElement),
   sourceEditor: byId('source-editor'),
   documentRemoteMergeStatus: byId('document-remote-merge-status'),
   sourceSyncStatus: byId('source-sync-status'),

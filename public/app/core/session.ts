@@ -11,7 +11,7 @@ function serializeCurrentWorkbenchSession(): WorkbenchSession {
   return serializeWorkbenchSession({
     tabs: state.documentTabs,
     activeTabId: state.activeTabId,
-    activeTabPath: state.activeTabPath,
+    activeTabPath: state.currentFile,
     treeScrollTop: state.restoredTreeScrollTop ?? elements.fileTree.scrollTop,
     ...(state.lastTreeFocus ? { treeFocus: state.lastTreeFocus } : {}),
   });

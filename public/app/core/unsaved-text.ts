@@ -104,7 +104,6 @@ export function moveShownDocument(fromPath: string, toPath: string): void {
   const { currentDocument, unsavedText } = state;
   if (currentDocument?.path !== fromPath) return;
   state.currentDocument = { ...currentDocument, path: toPath };
-  state.currentFile = toPath;
   state.editorPath = toPath;
   state.sourceEditor?.keepDocument();
   if (state.goneFile === fromPath) state.goneFile = '';

@@ -9,7 +9,7 @@ import { state } from '../core/state.js';
 const datasetViewOptions = {
   getContext: () => ({
     repo: state.currentRepo,
-    file: state.currentDocument?.path ?? state.currentFile,
+    file: state.currentDocument?.path ?? '',
     locale: state.locale,
   }),
   // An interval that was chosen in Preview holds in Live too.

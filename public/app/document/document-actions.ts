@@ -32,8 +32,7 @@ export function updateDocumentActions(): void {
 /** Shows on the star whether the document is a favorite. */
 export function updateDocumentFavoriteToggle(): void {
   const { documentFavoriteToggle: star } = elements;
-  const path = state.currentDocument?.path ?? '';
-  const isFavorite = path !== '' && isFavoriteItem('document', path);
+  const isFavorite = isFavoriteItem('document', state.currentFile);
   const label = t(isFavorite ? 'action.removeFavorite' : 'action.addFavorite');
   const { keys } = SHORTCUTS.toggleFavorite;
   star.setAttribute('aria-pressed', String(isFavorite));

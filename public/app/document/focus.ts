@@ -1,3 +1,4 @@
+import { isDocumentAwaited } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { isEditingModeName } from './view-mode.js';
@@ -7,17 +8,10 @@ export function focusPreviewDocumentContent(): void {
   elements.documentContent.focus({ preventScroll: true, focusVisible: false });
 }
 
-/** Puts the keyboard where the document is read. */
+/** Puts the keyboard where the document is read that was asked for, or where it will be written. */
 export function focusActiveDocumentSurface(): void {
-  if (isEditingModeName(state.mode) && state.sourceEditor) state.sourceEditor.focus();
-  else focusPreviewDocumentContent();
-}
-
-/**
- * Whether somebody writes in another field than the one that had the focus when a wait began. Their
- * next letters must not go into the document.
- */
-export function isWritingElsewhere(focusBefore: Element | null): boolean {
-  const { activeElement } = document;
-  return activeElement !== focusBefore && activeElement?.matches('input, textarea') === true;
+  const { mode, sourceEditor, awaited } = state;
+  if (!isEditingModeName(mode) && awaited !== 'new document') focusPreviewDocumentContent();
+  else if (sourceEditor && !isDocumentAwaited()) sourceEditor.focus();
+  else elements.earlyKeys.focus({ preventScroll: true });
 }

@@ -63,9 +63,9 @@ export function preloadEditor(): void {
 }
 
 function documentRenderOptions(): MarkdownRenderOptions {
-  const { currentDocument, currentFile, currentRepo, locale } = state;
+  const { currentDocument, currentRepo, locale } = state;
   return {
-    currentFile: currentDocument?.path ?? currentFile,
+    currentFile: currentDocument?.path ?? '',
     currentRepo,
     locale,
     assetAddress: freshPictureAddress,

@@ -36,9 +36,9 @@ export function followRepositoryLink(event: MouseEvent): boolean {
   if (!link) return false;
   event.preventDefault();
   const behavior = documentTabBehaviorFromModifiers(event);
-  // The link goes with its document; the keys go on scrolling the next one.
-  if (behavior !== 'background') focusActiveDocumentSurface();
   void navigateDocumentLocation(link, { behavior });
+  // The link goes with its document; the keys go on in the next one.
+  if (behavior !== 'background') focusActiveDocumentSurface();
   return true;
 }
 

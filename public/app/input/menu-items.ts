@@ -14,6 +14,7 @@ import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
 import {
   copyPathValue,
+  githubUrlOf,
   openGithubUrl,
   openPathWithSystem,
   revealPathInFinder,
@@ -116,7 +117,8 @@ export function newTabItem(path: string): MenuItem {
   };
 }
 
-export function githubItem(githubUrl: string | null | undefined): MenuItem {
+export function githubItem(path: string): MenuItem {
+  const githubUrl = githubUrlOf(path);
   return {
     id: 'open-github',
     label: t('menu.openGitHub'),

@@ -1,7 +1,5 @@
 // Which menu opens where, and what stands in it.
-import { githubFileUrl } from '../../file-actions.js';
 import { isMarkdownPath } from '../../file-address.js';
-import { repositoryById } from '../core/edit-right.js';
 import { elements } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
 import { showFileActionMenu, showMenuBelow } from '../core/menu.js';
@@ -51,13 +49,12 @@ function directoryMenu({ dataset }: HTMLElement, path: string): readonly MenuEnt
 
 function fileMenu(item: HTMLElement, path: string): readonly MenuEntry[] {
   const isMarkdown = isMarkdownPath(path);
-  const { githubBlobRoot = null } = repositoryById(state.currentRepo) ?? {};
   return [
     ...(isMarkdown ? [favoriteItem({ type: 'document', path }), null, shareItem(path)] : []),
     copyPathItem(path),
     null,
     newTabItem(path),
-    githubItem(githubFileUrl(githubBlobRoot, path)),
+    githubItem(path),
     fileManagerItem(path),
     null,
     newDocumentItem({ directoryPath: parentDirectoryPath(path), referencePath: path }),
@@ -124,14 +121,13 @@ export function handleDocumentTabsContextMenu(event: MouseEvent): void {
 }
 
 export function showCurrentDocumentActionsMenu(): void {
-  const { currentDocument } = state;
-  if (!currentDocument) return;
-  const { path, githubUrl } = currentDocument;
+  const { currentFile: path } = state;
+  if (!path) return;
   showMenuBelow(elements.documentActionsMore, [
     treeRowItem(path),
     fileManagerItem(path),
     null,
-    githubItem(githubUrl),
+    githubItem(path),
     copyPathItem(path),
     systemItem(path),
   ]);

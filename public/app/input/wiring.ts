@@ -50,6 +50,7 @@ import { keepTabInCover, noteTextKey } from '../core/page-cover.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
+import { attachEarlyKeys } from '../document/early-keys.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
@@ -219,6 +220,7 @@ export function wireEvents(): void {
   elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
 
+  attachEarlyKeys();
   elements.sourceEditor.addEventListener('keydown', noteKey, { capture: true });
   elements.sourceEditor.addEventListener('click', followRepositoryLink);
   for (const type of ['pointerdown', 'keydown']) {

@@ -35,7 +35,6 @@ function visibleTree() {
   const visible = filterWorkbenchFileTree(state.tree, {
     // A search also finds what the tree hides.
     mode: isTreeTextSearchActive() ? 'all' : state.fileTreeMode,
-    currentDocument: state.currentDocument,
     currentFile: state.currentFile,
     searchMatchedPaths: view === 'favorites' ? favorites.map(({ path }) => path) : [],
     gitChangedPaths: changedPaths,
@@ -98,12 +97,16 @@ function isSameTree(left: readonly FileTreeNode[], right: readonly FileTreeNode[
   );
 }
 
-/** Marks the shown file. Only where the tree hides files that are not open it is drawn anew. */
+let markedFile = '';
+
+/** Marks the file that was asked for. Only where the tree hides files that are not open it is drawn anew. */
 export function markCurrentFile(): void {
+  if (markedFile === state.currentFile) return;
   if (!isSameTree(visibleTree(), state.drawnTree)) {
     renderTree();
     return;
   }
+  markedFile = state.currentFile;
   for (const row of elements.fileTree.querySelectorAll<HTMLElement>('.tree-file')) {
     const isActive = row.dataset['treePath'] === state.currentFile;
     row.classList.toggle('is-active', isActive);
@@ -120,6 +123,7 @@ export function renderTree(): void {
   const { sidebarTab: view, sidebarFavorites } = state;
   const nodes = visibleTree();
   state.drawnTree = nodes;
+  markedFile = state.currentFile;
 
   if (nodes.length === 0) {
     const kind = sidebarEmptyStateKind({

@@ -39,7 +39,7 @@ export function applyDocumentTabState(
   const { activeTabId, activeTabPath: activePath } = result;
   state.documentTabs = tabs;
   state.activeTabId = resolveActiveDocumentTabId({ tabs, activeTabId, activePath });
-  state.activeTabPath = tabs.find(({ id }) => id === state.activeTabId)?.path ?? '';
+  state.currentFile = tabs.find(({ id }) => id === state.activeTabId)?.path ?? '';
   updateDocumentHistoryControls();
   if (render) renderDocumentTabs();
   if (revealActive) revealActiveDocumentTab();
@@ -54,7 +54,7 @@ export function updateDocumentHistoryControls(): void {
 
 /** Not so while another document loads for a tab that has become active, or when that failed. */
 export function isActiveDocumentShown(): boolean {
-  return state.activeTabId !== '' && state.activeTabPath === state.currentDocument?.path;
+  return state.activeTabId !== '' && state.currentFile === state.currentDocument?.path;
 }
 
 /** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
@@ -76,9 +76,9 @@ export function replaceOpenDocumentTabPath(fromPath: string, toPath: string): vo
 }
 
 /** At the start a document without a tab gets one. */
-export function ensureDocumentTabForCurrentFile(): void {
-  if (!state.currentFile || state.activeTabId) return;
-  const location = { path: state.currentFile };
+export function ensureDocumentTab(path: string): void {
+  if (!path || state.activeTabId) return;
+  const location = { path };
   const opened = navigateDocumentTab({ ...currentTabStrip(), location, behavior: 'foreground' });
   applyDocumentTabState(opened, { render: true });
 }

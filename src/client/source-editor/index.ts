@@ -9,6 +9,7 @@ import { documentChanges, documentChangesEffect } from './page-marks/change-deco
 import { gapBelowImage } from './blocks/block-edges.js';
 import { copyItems } from './insertion/copy-items.js';
 import { minimalDocumentChange } from './text-changes.js';
+import { replayInput } from './early-input.js';
 import { watchFocus } from './editor-focus.js';
 import { areKeysForText, giveKeys, returnKeys } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
@@ -243,6 +244,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     selectText({ from, to }) {
       view.dispatch({ selection: { anchor: from, head: to } });
     },
+
+    replay: (inputs) => replayInput(view, inputs),
 
     findMatches: (query) => findTextMatches(view.state.doc.toString(), query),
     setSearchMatches(matches, activeIndex, { reveal = false } = {}) {

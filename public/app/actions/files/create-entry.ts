@@ -1,3 +1,4 @@
+import { navigateDocumentTab, type TabBehavior } from '../../../document-tabs.js';
 import { treeAncestorDirectories } from '../../../tree-state.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { canEditCurrentRepo } from '../../core/edit-right.js';
@@ -10,12 +11,16 @@ import {
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
+import { type EarlyKeys, expectKeys, latestKeys } from '../../document/early-keys.js';
+import { focusActiveDocumentSurface } from '../../document/focus.js';
 import { ensureSourceEditor } from '../../editing/editor-host.js';
 import { openTreeDirectories } from '../../sidebar/directory-states.js';
 import { showTreeOperationFeedback } from '../../sidebar/tree-feedback.js';
-import { changeMode } from '../change-mode.js';
-import { navigateDocumentLocation } from '../open-document.js';
+import { applyDocumentTabState, currentTabStrip } from '../../tabs/tab-state.js';
+import { goTo } from '../open-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
+import { setMode } from '../set-mode.js';
+import { offerWords } from '../writing/offer-words.js';
 import { requestFileOperation } from './request.js';
 
 export interface NewEntryPlace {
@@ -29,9 +34,9 @@ interface CreatedEntry {
   readonly path: string;
 }
 
-/** Beside the shown document. */
+/** Beside the document that was asked for last. */
 export function newDocumentLocationFromCurrent(): NewEntryPlace {
-  const referencePath = state.currentDocument?.path ?? state.currentFile;
+  const referencePath = state.currentFile;
   return { directoryPath: parentDirectoryPath(referencePath), referencePath };
 }
 
@@ -57,6 +62,7 @@ const paragraph = (...lines: readonly string[]) => lines.filter(Boolean).join('\
 /** Asks for a name until the server takes it, and opens the new document for writing. */
 export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void> {
   if (!mayCreate()) return;
+  const keys: EarlyKeys = { inputs: [], text: '' };
   let entered: Readonly<Record<string, string>> = { name: '', format: 'md' };
   let error = '';
   let isExpected = true;
@@ -84,16 +90,22 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
       ],
       confirmText: t('action.create'),
     });
-    if (!confirmed) return;
     const askedAt = performance.now();
+    if (!confirmed) {
+      void offerWords(keys, askedAt);
+      return;
+    }
     entered = values;
+    expectKeys(keys);
+    state.awaited = 'new document';
+    focusActiveDocumentSurface();
     const answer = await requestFileOperation<CreatedEntry>(
       '/api/create-document',
       { directory: place.directoryPath ?? '', name: values['name'], format: values['format'] },
       t('error.createDocumentRetry'),
     );
     if (answer.ok) {
-      await showNewDocument(answer.data.path);
+      await showNewDocument(answer.data.path, keys);
       return;
     }
     error = answer.error;
@@ -101,18 +113,30 @@ export async function promptNewDocument(place: NewEntryPlace = {}): Promise<void
   }
 }
 
-async function showNewDocument(path: string): Promise<void> {
-  openTreeDirectories(treeAncestorDirectories(path));
-  await loadTree({ force: true });
-  const load = await navigateDocumentLocation({ path }, { behavior: 'foreground' });
-  showCopyToast(t('toast.created', { path }));
+async function beginWriting(): Promise<void> {
   // Without the editor, the change of the mode tells why.
   await ensureSourceEditor().catch(() => undefined);
-  if (load !== 'shown' || state.currentDocument?.path !== path) return;
-  changeMode('live');
+  // Somebody may write elsewhere by now.
+  setMode('live', { focus: false });
   // People write on below the title.
   const end = state.sourceEditor?.getValue().length ?? 0;
   state.sourceEditor?.selectText({ from: end, to: end });
+}
+
+/** `keys` holds what was typed for it since it was asked for. */
+async function showNewDocument(path: string, keys: EarlyKeys): Promise<void> {
+  openTreeDirectories(treeAncestorDirectories(path));
+  await loadTree({ force: true }).catch(() => undefined);
+  const open = (behavior: TabBehavior) =>
+    navigateDocumentTab({ ...currentTabStrip(), location: { path }, behavior });
+  if (keys === latestKeys()) {
+    await goTo(() => open('foreground'), { keys, prepare: beginWriting });
+  } else {
+    // Somebody has asked for another document since.
+    applyDocumentTabState(open('background'), { render: true, persist: true });
+    void offerWords(keys, performance.now());
+  }
+  showCopyToast(t('toast.created', { path }));
 }
 
 export async function promptNewFolder({ directoryPath = '' }: NewEntryPlace = {}): Promise<void> {

@@ -62,8 +62,8 @@ async function showRenamedFile(
 ): Promise<void> {
   const hadFocus = releaseTreeFocusForRemovedPath(path);
   await followMovedFiles([{ from: path, to: targetPath }]);
-  const { currentFile } = state;
-  if (currentFile === targetPath || referenceFiles.includes(currentFile)) {
+  const shownPath = state.currentDocument?.path ?? '';
+  if (shownPath === targetPath || referenceFiles.includes(shownPath)) {
     await refreshCurrentDocument();
   }
   await loadTree({ force: true });

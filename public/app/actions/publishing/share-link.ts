@@ -3,7 +3,6 @@ import { isMarkdownPath } from '../../../file-address.js';
 import type { WorkbenchMessageKey } from '../../../workbench-locales.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
-import { elements } from '../../core/elements.js';
 import { keepFocus } from '../../core/focus.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { apiUrl, noAnswer, requestJson } from '../../core/requests.js';
@@ -192,10 +191,10 @@ export async function copyShareLinkForPath(file: string): Promise<void> {
   }
 }
 
-/** The link of the shown document. Its button rests meanwhile, so that two presses ask once. */
+/** The link of the document that was asked for. Its button rests meanwhile, so that two presses ask once. */
 export async function copyCurrentShareLink(): Promise<void> {
-  const path = state.currentDocument?.path;
-  if (!path || elements.copyShareLink.disabled) return;
+  const { currentFile: path } = state;
+  if (!isMarkdownPath(path) || state.isSharing) return;
   await keepFocus(async () => {
     state.isSharing = true;
     updateDocumentActions();

@@ -90,7 +90,7 @@ export async function editActiveLiveLink(): Promise<void> {
 
 /** The file of the repository that a link leads to; null for the web and for what is no link. */
 function repositoryTarget(address: string): DocumentTarget | null {
-  const { currentFile, currentRepo } = state;
+  const { editorPath: currentFile, currentRepo } = state;
   const { origin } = window.location;
   const page = documentFromAddress(address, origin);
   if (page && (page.repo === '' || page.repo === currentRepo)) {
@@ -105,11 +105,11 @@ function repositoryTarget(address: string): DocumentTarget | null {
 }
 
 export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean }): Promise<void> {
-  const { liveEditTarget: target, sourceEditor, currentFile } = state;
+  const { liveEditTarget: target, sourceEditor, editorPath } = state;
   if (target?.kind !== 'link') return;
   const address = addressOf(target.link);
   const file = repositoryTarget(address);
-  const line = file?.path === currentFile && file.hash ? lineOfFragment(file.hash) : null;
+  const line = file?.path === editorPath && file.hash ? lineOfFragment(file.hash) : null;
   if (line !== null && !newTab) {
     sourceEditor?.scrollToLine(line);
   } else if (file) {

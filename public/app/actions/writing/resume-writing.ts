@@ -14,7 +14,7 @@ interface WritingPlace extends TextRange {
 }
 
 function rememberWritingPlace(): void {
-  const { sourceEditor, currentFile: path } = state;
+  const { sourceEditor, editorPath: path } = state;
   // The cursor is not where somebody writes in a table's cell.
   if (!sourceEditor || !document.activeElement?.matches('.cm-content')) return;
   const line = sourceEditor.visibleLine() ?? 1;

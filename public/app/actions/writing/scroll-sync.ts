@@ -103,12 +103,12 @@ export function keepReadingLine(): () => void {
 
 /** Shows in the editor what the document was opened for, or else where its writer left it. */
 export function showPlaceInEditor(hash: string): void {
-  const { mode, selectedLines, currentFile } = state;
+  const { mode, selectedLines, editorPath } = state;
   if (elements.sourceEditorPane.hidden) return;
   const [selected] = sortedLines(selectedLines);
   const place =
     mode === 'source'
       ? currentPreviewVisibleLine()
-      : (selected ?? lineOfFragment(hash) ?? liveLines.get(currentFile));
+      : (selected ?? lineOfFragment(hash) ?? liveLines.get(editorPath));
   scrollSourceEditorToSourceLine(place ?? 1);
 }

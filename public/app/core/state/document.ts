@@ -22,8 +22,7 @@ export interface Place {
 }
 
 export interface DocumentState {
-  /** The document that is shown or about to be loaded; empty for none. */
-  currentFile: string;
+  /** The one that is shown: to its file alone the text is saved. */
   currentDocument: DocumentPayload | null;
   /** The commit that was the last one when the document was shown; its changes are told since then. */
   shownSinceCommit: string;
@@ -31,6 +30,11 @@ export interface DocumentState {
   goneFile: string;
   /** Where a missing document seems to go on, with a text that others changed too. */
   movedFile: MovedFile | null;
+  /**
+   * What the keys wait for: the document that was asked for, one that is made and has no name yet, or
+   * the end of the words that were meant for one that does not come.
+   */
+  awaited: 'document' | 'new document' | 'pause' | null;
   /** Counts the loads, so that the answer to an older one is dropped. */
   documentNavigationRequestId: number;
   /** Counts how often pictures of an open document were found to be others. */
@@ -66,14 +70,14 @@ export interface DocumentState {
   watchStream: EventSource | null;
 }
 
-export function documentState({ file, canEdit, desktopPreferences }: StartValues): DocumentState {
+export function documentState({ canEdit, desktopPreferences }: StartValues): DocumentState {
   const savedMode = readModePreference({ preferences: desktopPreferences });
   return {
-    currentFile: file,
     currentDocument: null,
     shownSinceCommit: '',
     goneFile: '',
     movedFile: null,
+    awaited: null,
     documentNavigationRequestId: 0,
     pictureChanges: 0,
     mode: canEdit ? savedMode : 'preview',

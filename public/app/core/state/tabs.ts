@@ -4,9 +4,10 @@ import type { StartValues } from '../start-values.js';
 
 export interface TabsState {
   documentTabs: readonly DocumentTab[];
-  /** Empty without tabs, like the path. */
+  /** Empty without tabs, like the file. */
   activeTabId: string;
-  activeTabPath: string;
+  /** The document that was asked for last, which may still be on its way: commands mean it. */
+  currentFile: string;
   /** By worktree id. */
   workbenchSessions: WorkbenchSessions;
   workbenchSessionTimer: number | null;
@@ -16,7 +17,7 @@ export function tabsState({ tabs, activeTabId, file, sessions }: StartValues): T
   return {
     documentTabs: tabs,
     activeTabId,
-    activeTabPath: file,
+    currentFile: file,
     workbenchSessions: sessions,
     workbenchSessionTimer: null,
   };

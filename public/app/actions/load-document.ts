@@ -1,0 +1,146 @@
+import type { DocumentPayload } from '../../../src/types/documents.js';
+import { updateActiveDocumentTabLocation } from '../../document-tabs.js';
+import {
+  beginDocumentNavigation,
+  documentUrl,
+  isDocumentAwaited,
+  replaceCurrentDocumentUrl,
+} from '../core/current-document.js';
+import { applyRepositoryStatus, repositoryById } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
+import { untilNobodyIsDisturbed } from '../core/page-cover.js';
+import { type ApiAnswer, type ApiRefusal, noAnswer, requestJson } from '../core/requests.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import {
+  type EarlyKeys,
+  latestKeys,
+  leaveShownText,
+  writeEarlyKeys,
+} from '../document/early-keys.js';
+import { restUntil } from '../document/gradual-layout.js';
+import { ensureSourceEditor } from '../editing/editor-host.js';
+import { renderRepositoryHeader } from '../repository/status.js';
+import { markCurrentFile } from '../sidebar/tree.js';
+import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
+import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { applyDocumentData } from './show-document.js';
+import { endTabStep } from './step-tabs.js';
+import { mayLeaveDocument } from './writing/leave-document.js';
+import { offerWords } from './writing/offer-words.js';
+
+export interface LoadOptions {
+  readonly hash?: string;
+  readonly applySavedMode?: boolean;
+  readonly restoreScrollTop?: number;
+  /** Makes a new document ready for the words that were typed for it. */
+  readonly prepare?: (() => Promise<void>) | undefined;
+}
+
+/** Somebody stays with what they write, or has asked for another document since. */
+type Missed = 'stays' | 'overtaken';
+
+interface Load {
+  readonly keys: EarlyKeys;
+  /** When the words stand in their documents that were typed for earlier ones. */
+  readonly turn: Promise<unknown>;
+  readonly end: Promise<unknown>;
+}
+
+let latestLoad: Load = {
+  keys: latestKeys(),
+  turn: Promise.resolve(),
+  end: Promise.resolve(),
+};
+
+/** Lets words come into their document that were typed before it was there. */
+export async function untilWordsAreWritten(): Promise<void> {
+  if (latestLoad.keys.text !== '') await latestLoad.end;
+}
+
+/** Saves what is left behind, and asks for the document. */
+async function requestDocument(
+  path: string,
+  askedAt: number,
+  isWanted: () => boolean,
+): Promise<ApiAnswer<DocumentPayload> | Missed> {
+  if (!isWanted()) return 'overtaken';
+  const mayLeave = await mayLeaveDocument(askedAt);
+  if (!isWanted()) return 'overtaken';
+  if (!mayLeave) return 'stays';
+  const revision = state.sourceRevision;
+  const request = requestJson<DocumentPayload>(documentUrl(path));
+  const answer = await restUntil(request.catch(noAnswer(t('error.noServer'))));
+  if (!isWanted()) return 'overtaken';
+  if (!answer.ok) return answer;
+  if (answer.data.repo !== state.currentRepo) return 'stays';
+  // Whoever has gone back into the old text stays there until they pause.
+  const isBack = isDocumentAwaited() && elements.sourceEditor.contains(document.activeElement);
+  if (isBack) await untilNobodyIsDisturbed(askedAt);
+  const mayLeaveNow = await mayLeaveDocument(askedAt);
+  if (!isWanted()) return 'overtaken';
+  if (!mayLeaveNow) return 'stays';
+  // Somebody has written on, and the answer may be an older text of the same document.
+  if (revision !== state.sourceRevision) return requestDocument(path, askedAt, isWanted);
+  return answer;
+}
+
+function showLoadedDocument(
+  documentData: DocumentPayload,
+  { hash = '', ...options }: LoadOptions,
+): void {
+  const repository = repositoryById(documentData.repo);
+  if (repository) {
+    renderRepositoryHeader(repository);
+    applyRepositoryStatus(repository);
+  }
+  applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
+  markCurrentFile();
+  resetStatusPolling();
+  resetDocumentWatch();
+}
+
+async function load(
+  path: string,
+  { prepare, ...options }: LoadOptions,
+  { keys, turn }: Omit<Load, 'end'>,
+): Promise<'shown' | Missed | ApiRefusal> {
+  const askedAt = performance.now();
+  const requestId = beginDocumentNavigation();
+  const isLatest = () => requestId === state.documentNavigationRequestId;
+  state.awaited = prepare ? 'new document' : 'document';
+  leaveShownText();
+  replaceCurrentDocumentUrl();
+  await turn;
+  // Words that were typed for it go there, whatever was asked for since.
+  const isWanted = () => isLatest() || keys.text !== '';
+  const answer = await requestDocument(path, askedAt, isWanted);
+  if (typeof answer === 'string' || !answer.ok) {
+    if (isLatest()) state.awaited = null;
+    void offerWords(keys, askedAt);
+    return isLatest() ? answer : 'overtaken';
+  }
+  if (isLatest()) {
+    endTabStep();
+    // The tab spells the path as the server does, also where a link spelled it otherwise.
+    const location = { path: answer.data.path };
+    applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
+  }
+  showLoadedDocument(answer.data, options);
+  leaveShownText();
+  await prepare?.();
+  if (keys.text !== '') await ensureSourceEditor().catch(() => undefined);
+  if (isLatest()) state.awaited = null;
+  writeEarlyKeys(keys);
+  return isLatest() ? 'shown' : 'overtaken';
+}
+
+/** Shows a document and writes what is typed for it meanwhile; else answers why that cannot be. */
+export function loadDocument(path: string, options: LoadOptions): ReturnType<typeof load> {
+  const keys = latestKeys();
+  const hasWords = latestLoad.keys !== keys && latestLoad.keys.text !== '';
+  const turn = hasWords ? latestLoad.end : latestLoad.turn;
+  const end = load(path, options, { keys, turn });
+  latestLoad = { keys, turn, end };
+  return end;
+}

@@ -12,9 +12,9 @@ import {
   watchDesktopApp,
 } from '../e2e/start-desktop.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 import type { Benchmark } from './benchmark.js';
 import { paintTimesOf } from './support/paint-times.js';
-import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const DOCUMENT = `# Plan\n\n${'What the team wants to reach this year, and in which order. '.repeat(20)}`;
 

@@ -5,9 +5,9 @@ import { runGitCommand } from '../src/server/git/git-command.js';
 import { gitStatusPayload } from '../src/server/git/git-status.js';
 import { syncSelectedFiles } from '../src/server/git/sync/git-sync.js';
 import { createRepositoryInfo } from '../src/server/repository/repositories.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 import { type Benchmark, medianTime, timeRatio } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';
-import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 function compare(whole: number, bare: number) {
   const { ratio, text } = timeRatio(whole, bare);

@@ -4,9 +4,9 @@ import { mkdtemp } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { runGitCommand } from '../src/server/git/git-command.js';
+import { removeFolder } from '../src/server/testing/remove-folder.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 import { startLauncher } from './support/launcher.js';
-import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 async function showPage(folder: string): Promise<void> {
   const { url, stop } = await startLauncher(folder);

@@ -1,5 +1,5 @@
-import { markdownTableBlockAtLines } from '../src/content/tables/pipe-table.js';
 import { replaceMarkdownTableCell } from '../src/content/tables/pipe-table-editing.js';
+import { markdownTableBlockAtLines } from '../src/content/tables/pipe-table.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 
 const LINES = [

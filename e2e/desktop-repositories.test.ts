@@ -3,8 +3,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
-import { type DesktopApp, startDesktopApp } from './start-desktop.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
+import { type DesktopApp, startDesktopApp } from './start-desktop.js';
 
 const README = '# Notes\n\nWritten before.\n';
 

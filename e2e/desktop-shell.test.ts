@@ -3,10 +3,10 @@ import { createServer } from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { listeningPort } from '../src/server/http/listen.js';
 import { SETTINGS_CHANNELS } from '../src/desktop/settings/bridge.js';
-import type { Shell, ShellWindow } from '../src/desktop/shell/types.js';
 import { createChromiumShell } from '../src/desktop/shell/chromium/chromium-shell.js';
+import type { Shell, ShellWindow } from '../src/desktop/shell/types.js';
+import { listeningPort } from '../src/server/http/listen.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
 
 const PAGE = `<title>Page</title>

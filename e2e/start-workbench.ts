@@ -5,8 +5,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
-import { runGitCommand } from '../src/server/git/git-command.js';
 import { findBrowser } from '../src/desktop/shell/chromium/installed-browsers.js';
+import { runGitCommand } from '../src/server/git/git-command.js';
 import { pathWithGit } from '../src/server/testing/git-in-path.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
 

@@ -1,12 +1,12 @@
 import type { SourceLine } from '../src/types/source-lines.js';
 import { MARKDOWN_ENDING } from './file-address.js';
+import { isRecord, pathText, trimmedText } from './json-value.js';
 import {
   formatLineRange,
   formatQuotedSourceLines,
   rangesFromLines,
   sortedLines,
 } from './line-selection.js';
-import { isRecord, pathText, trimmedText } from './json-value.js';
 
 export const AGENT_CONTEXT_STORAGE_PREFIX = 'tessen-agent-context-v1';
 

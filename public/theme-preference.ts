@@ -1,6 +1,6 @@
 import type { ColorScheme } from '../src/types/preferences.js';
-import { pagePreference } from './mode-preference.js';
 import { trimmedText } from './json-value.js';
+import { pagePreference } from './mode-preference.js';
 
 export const THEME_STORAGE_KEY = 'tessen-theme';
 

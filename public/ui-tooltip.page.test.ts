@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { createTreeItemTooltipSource } from './tree-item-tooltip.js';
 import { element } from './testing/element.js';
+import { createTreeItemTooltipSource } from './tree-item-tooltip.js';
 import { createUiTooltip, type TooltipSource, type UiTooltip } from './ui-tooltip.js';
 
 const LONG_NAME = 'a-file-name-that-is-much-longer-than-the-tree.md';

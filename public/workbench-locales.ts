@@ -1,5 +1,5 @@
-import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
 import { messageCatalog } from './i18n.js';
+import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
 
 /** Every text of the workbench page. */
 export const WORKBENCH_MESSAGES = messageCatalog({

@@ -1,5 +1,5 @@
-import { isOfficialDistribution } from './build-info.js';
 import { createTranslator, type LanguageTag, messageCatalog } from '../public/i18n.js';
+import { isOfficialDistribution } from './build-info.js';
 import type { BuildInfo } from './types/build-info.js';
 
 interface LabelOptions {

@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, utimes, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { createToolVersionMonitor, toolFingerprint } from './tool-version.js';
 import { removeFolder } from './server/testing/remove-folder.js';
+import { createToolVersionMonitor, toolFingerprint } from './tool-version.js';
 
 async function useProgramFolder() {
   const appRoot = await mkdtemp(path.join(os.tmpdir(), 'corvane-program-'));

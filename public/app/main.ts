@@ -1,22 +1,22 @@
 import { localizeDocument } from '../i18n.js';
 import { completeWorkbenchStartup } from '../workbench-startup.js';
 import { applyAppearancePreferences } from './actions/change-appearance.js';
-import { resetTreePolling } from './actions/follow-repository.js';
 import { loadSidebarFavorites } from './actions/favorites.js';
+import { resetTreePolling } from './actions/follow-repository.js';
 import { openDocumentOfStart } from './actions/open-first-document.js';
+import { offerPdfExport } from './actions/pdf-export.js';
+import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import {
   loadGitStatus,
   loadRepositories,
   loadTree,
   loadWorktrees,
 } from './actions/refresh-repository.js';
-import { offerPdfExport } from './actions/pdf-export.js';
-import { offerSaving } from './actions/save-for-app.js';
-import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
+import { offerSaving } from './actions/save-for-app.js';
 import { setMode } from './actions/set-mode.js';
-import { resumeWriting } from './actions/writing/resume-writing.js';
 import { showStartupError } from './actions/show-no-document.js';
+import { resumeWriting } from './actions/writing/resume-writing.js';
 import { documentUrl } from './core/current-document.js';
 import { elements } from './core/elements.js';
 import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';

@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../public/json-value.js';
 import type { DatasetGranularity } from '../types/datasets.js';
 import { DATASET_GRANULARITIES } from './dataset-granularity.js';
 import { type DatasetField, isNumericType, readFields } from './datasets/manifest-fields.js';
@@ -10,7 +11,6 @@ import {
   requiredText,
   writtenValue,
 } from './datasets/manifest-values.js';
-import type { JsonObject } from '../../public/json-value.js';
 
 const MANIFEST_KEYS = [
   'schemaVersion',

@@ -1,3 +1,4 @@
+import { isRecord, type JsonObject } from '../../public/json-value.js';
 import type { DatasetComponent, DatasetGranularity, DatasetQueryMeta } from '../types/datasets.js';
 import { DATASET_GRANULARITIES } from './dataset-granularity.js';
 import type { DatasetManifest } from './dataset-manifest.js';
@@ -19,7 +20,6 @@ import { readRange } from './datasets/query-range.js';
 import { availableViews, compatibleViews, requestedView } from './datasets/query-views.js';
 import { aggregateField } from './datasets/rollups.js';
 import { type RowSelection, selectRows } from './datasets/row-selection.js';
-import { isRecord, type JsonObject } from '../../public/json-value.js';
 import type { MdxLiteRowAttributes } from './mdx-lite/render.js';
 import type { MdxLiteAttributes } from './mdx-lite/syntax.js';
 

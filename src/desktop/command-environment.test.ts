@@ -2,11 +2,11 @@ import { mkdtemp, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { removeFolder } from '../server/testing/remove-folder.js';
 import {
   initializeDesktopCommandEnvironment,
   readMacLoginShellPath,
 } from './command-environment.js';
-import { removeFolder } from '../server/testing/remove-folder.js';
 
 test.runIf(process.platform !== 'win32')(
   'a login shell tells its PATH among other things',

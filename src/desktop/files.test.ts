@@ -2,8 +2,8 @@ import { mkdir, mkdtemp, readdir, readFile, rename, stat, writeFile } from 'node
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { moveWhenFree, replaceFile } from './files.js';
 import { removeFolder } from '../server/testing/remove-folder.js';
+import { moveWhenFree, replaceFile } from './files.js';
 
 let folder = '';
 

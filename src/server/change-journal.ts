@@ -7,8 +7,8 @@ import { textProperty } from './external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from './file-changes.js';
 import { isProcessAlive } from './process-alive.js';
 import { readAll } from './read-all.js';
-import { worktreeGitFolder } from './repository/head-files.js';
 import { entryStatus } from './repository/entry-types.js';
+import { worktreeGitFolder } from './repository/head-files.js';
 import { ifAvailable, isExistingEntry } from './repository/paths.js';
 
 /** Longer than any change takes; a process with the same number is another one by then. */

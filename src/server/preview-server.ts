@@ -1,11 +1,11 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { isRecord } from '../../public/json-value.js';
 import { finishInterruptedChanges } from './change-journal.js';
+import { tellFileFailure } from './file-failures.js';
 import { settleInterruptedMoves } from './git/move/interrupted-moves.js';
 import { requireScriptRequest } from './http/access-checks.js';
 import { PlainTextRefusal, sendFailure } from './http/answers.js';
-import { isRecord } from '../../public/json-value.js';
 import { PUBLIC_FILES, sendPublicFile } from './http/public-files.js';
-import { tellFileFailure } from './file-failures.js';
 import { createOrderlyEnd, type EndOptions } from './orderly-end.js';
 import { previewLocaleFromRequest } from './request-repository.js';
 import { findRoute } from './routes/index.js';

@@ -1,5 +1,5 @@
-import type { BranchStatePayload, RepositoryInfo } from '../types/repository.js';
 import { HttpStatusError } from '../http-status-error.js';
+import type { BranchStatePayload, RepositoryInfo } from '../types/repository.js';
 import { ensureWorktreeBranch } from './repository/git-worktrees.js';
 import { githubBlobRoot } from './repository/repositories.js';
 import type { ServerContext } from './server-context.js';

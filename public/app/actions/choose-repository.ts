@@ -1,3 +1,4 @@
+import type { RepositoryPanelAction } from '../../../src/types/shortcut-action.js';
 import {
   normalizeRepositoryPanelItems,
   repositoryPanelActionUrl,
@@ -5,7 +6,6 @@ import {
   type RepositoryPanelPayload,
   type VisibleRepositoryPanelItem,
 } from '../../repository-panel.js';
-import type { RepositoryPanelAction } from '../../../src/types/shortcut-action.js';
 import { openDesktopAction } from '../core/desktop-action.js';
 import { closeAppDialog } from '../core/dialog.js';
 import { closeFileActionMenu } from '../core/menu.js';

@@ -21,8 +21,8 @@ import {
   setSelectedLines,
   showSelectedLines,
 } from '../document/line-selection.js';
-import { updateSourceSyncStatus } from '../document/save-status.js';
 import { keepPlace, showPlace, showScrollTop } from '../document/place.js';
+import { updateSourceSyncStatus } from '../document/save-status.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
 import { currentWorktree } from '../repository/worktrees.js';

@@ -1,6 +1,6 @@
 import { emptyDocumentChangeModel } from '../../document-changes.js';
-import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { createElement } from '../core/create-element.js';
+import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { t } from '../core/start-values.js';

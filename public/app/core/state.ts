@@ -1,4 +1,5 @@
 import type { Locale } from '../../i18n.js';
+import { startValues } from './start-values.js';
 import { documentState, type DocumentState } from './state/document.js';
 import { editingState, type EditingState } from './state/editing.js';
 import { frameState, type FrameState } from './state/frame.js';
@@ -6,7 +7,6 @@ import { gitState, type GitState } from './state/git.js';
 import { repositoryState, type RepositoryState } from './state/repository.js';
 import { sidebarState, type SidebarState } from './state/sidebar.js';
 import { tabsState, type TabsState } from './state/tabs.js';
-import { startValues } from './start-values.js';
 
 interface CoreState {
   readonly locale: Locale;

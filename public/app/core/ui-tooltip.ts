@@ -1,7 +1,7 @@
 import { tabTitleFromPath } from '../../document-tabs.js';
+import { textFilterMatchRanges } from '../../frontmatter-filters.js';
 import { createTreeItemTooltipSource } from '../../tree-item-tooltip.js';
 import { createUiTooltip, elementIsOverflowing, type TooltipSource } from '../../ui-tooltip.js';
-import { textFilterMatchRanges } from '../../frontmatter-filters.js';
 import { elements } from './elements.js';
 import { state } from './state.js';
 

@@ -1,5 +1,11 @@
 import type { DocumentPayload, MarkdownDocumentPayload } from '../../../src/types/documents.js';
 import { enhanceImageLoadStates } from '../../image-preview.js';
+import { createElement } from '../core/create-element.js';
+import { elements } from '../core/elements.js';
+import { redrawList } from '../core/redraw-list.js';
+import { t } from '../core/start-values.js';
+import { state } from '../core/state.js';
+import { markPreviewDocumentChanges } from './change-marks.js';
 import {
   documentChartTooltips,
   documentDatasetViews,
@@ -7,12 +13,6 @@ import {
   refreshDatasets,
   sourceChartTooltips,
 } from './controllers.js';
-import { markPreviewDocumentChanges } from './change-marks.js';
-import { createElement } from '../core/create-element.js';
-import { elements } from '../core/elements.js';
-import { redrawList } from '../core/redraw-list.js';
-import { t } from '../core/start-values.js';
-import { state } from '../core/state.js';
 import { showGradually } from './gradual-layout.js';
 import { fitGutterTo } from './gutter.js';
 import { readDocument } from './late-parts.js';

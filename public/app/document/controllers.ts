@@ -2,9 +2,9 @@
 import { attachChartTooltips } from '../../chart-tooltip.js';
 import { attachDatasetViews } from '../../dataset-view.js';
 import { attachMermaidDiagrams } from '../../mermaid-view.js';
-import { enhanceTables } from './tables.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { enhanceTables } from './tables.js';
 
 const datasetViewOptions = {
   getContext: () => ({

@@ -1,6 +1,6 @@
 import { MARKDOWN_MESSAGES } from '../../../src/content/markdown/messages.js';
-import type { SourceLine, SourceLineRange } from '../../../src/types/source-lines.js';
 import { gutterMarkup, lineGutter } from '../../../src/content/markdown/source-block.js';
+import type { SourceLine, SourceLineRange } from '../../../src/types/source-lines.js';
 import { createTranslator } from '../../i18n.js';
 import { type GutterButtonRect, lineFromGutterPoint } from '../../line-selection.js';
 import { elements } from '../core/elements.js';

@@ -16,9 +16,9 @@ import {
   sourcePreviewRatioFromStorageValue,
 } from '../../source-split.js';
 import { elements } from '../core/elements.js';
+import { persistAppPreference, preferenceValue, storeLocally } from '../core/preferences.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
-import { persistAppPreference, preferenceValue, storeLocally } from '../core/preferences.js';
 import { hideUiTooltip, setShortcutTooltip, shortcutTooltip } from '../core/tooltips.js';
 
 const WIDTH_STEP = 24;

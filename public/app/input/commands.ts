@@ -26,8 +26,8 @@ import {
   moveActiveDocumentTabHistory,
   switchToAdjacentDocumentTab,
 } from '../actions/switch-tabs.js';
-import { isPageCovered } from '../core/page-cover.js';
 import { chooseItemOfCommand, chooseMenuItem } from '../core/menu.js';
+import { isPageCovered } from '../core/page-cover.js';
 import { state } from '../core/state.js';
 import { openDocumentSearch } from '../document/find.js';
 import { toggleDocumentOutline } from '../frame/layout.js';

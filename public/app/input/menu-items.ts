@@ -1,3 +1,4 @@
+import type { SidebarFavorite } from '../../../src/types/favorites.js';
 // The items of the menus, each made for what it acts on.
 import { closeDocumentTabsToRight, closeOtherDocumentTabs } from '../../document-tabs.js';
 import { SHORTCUTS } from '../../shortcut-commands.js';
@@ -21,7 +22,6 @@ import {
 } from '../actions/open-source.js';
 import { copyShareLinkForPath } from '../actions/publishing/share-link.js';
 import { revealFileInTree } from '../actions/reveal-in-tree.js';
-import type { SidebarFavorite } from '../../../src/types/favorites.js';
 import { canEditCurrentRepo } from '../core/edit-right.js';
 import { isFavoriteItem } from '../core/favorites.js';
 import { t } from '../core/start-values.js';

@@ -1,9 +1,9 @@
 // What opens over the page closes with Escape, one at a time, and with a click beside it.
 import { isForInputMethod } from '../../input-method.js';
 import { clearLineSelection } from '../actions/select-lines.js';
-import { isPageCovered } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
+import { isPageCovered } from '../core/page-cover.js';
 import { state } from '../core/state.js';
 import { closeLiveToolbar } from '../editing/live-toolbar.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';

@@ -1,23 +1,34 @@
 import { toggleSidebar } from '../actions/arrange-panes.js';
 import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
 import { changeMode } from '../actions/change-mode.js';
+import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
 import {
   addCurrentSelectionToAgentContext,
   clearAgentContextItems,
   copyAgentContext,
   handleAgentContextListClick,
 } from '../actions/collect-lines.js';
-import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
+import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
+import {
+  newDocumentLocationFromCurrent,
+  promptNewDocument,
+} from '../actions/files/create-entry.js';
+import { goOnInNewPlace } from '../actions/files/follow-missing.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
 import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
+import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
+import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
+import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
+import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
+import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
+import { searchTree } from '../actions/search-tree.js';
 import { copyCurrentLineReference } from '../actions/select-lines.js';
 import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
 import {
   handleToolStatusActivity,
   handleToolStatusVisibilityChange,
 } from '../actions/tool-restart.js';
-import { goOnInNewPlace } from '../actions/files/follow-missing.js';
 import { bringBackShownFile } from '../actions/writing/bring-back-file.js';
 import { compareVersions } from '../actions/writing/compare-versions.js';
 import { noteKey } from '../actions/writing/save.js';
@@ -29,17 +40,6 @@ import {
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
-import {
-  newDocumentLocationFromCurrent,
-  promptNewDocument,
-} from '../actions/files/create-entry.js';
-import { toggleCurrentDocumentFavorite } from '../actions/favorites.js';
-import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
-import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
-import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
-import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
-import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
-import { searchTree } from '../actions/search-tree.js';
 import { elements, modeButtons } from '../core/elements.js';
 import {
   closeFileActionMenu,
@@ -54,9 +54,9 @@ import { attachEarlyKeys } from '../document/early-keys.js';
 import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
 import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
-import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
+import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { prepareForPaper } from '../document/paper.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
@@ -64,13 +64,13 @@ import { connectSourceEditor } from '../editing/editor-host.js';
 import { followLinesWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
 import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
 import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
-import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import {
   closeGitSyncPanel,
   copyGitSyncAgentPrompt,
   handleGitSyncPanelBackdropClick,
   handleGitSyncPanelKeydown,
 } from '../git/failure-panel.js';
+import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import {
   closeAgentContextPopoverAndRestoreFocus,
   handleAgentContextFocusIn,
@@ -82,8 +82,8 @@ import {
   handleFrontmatterFilterPopoverClick,
   toggleFrontmatterFilterPopover,
 } from '../sidebar/frontmatter-filters.js';
-import { prepareTreeSearch } from '../sidebar/tree-search.js';
 import { rememberTreeFocus } from '../sidebar/tree-focus.js';
+import { prepareTreeSearch } from '../sidebar/tree-search.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
 import { handleAppShortcutKeydown } from './commands.js';
@@ -102,6 +102,7 @@ import {
 } from './document-events.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
+import { wireLiveToolbars } from './live-toolbar-events.js';
 import {
   handleDocumentTabsContextMenu,
   handleFileTreeContextMenu,
@@ -109,7 +110,6 @@ import {
   showCurrentDocumentActionsMenu,
 } from './menus.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
-import { wireLiveToolbars } from './live-toolbar-events.js';
 import { wireRepositoryPanel } from './repository-panel-events.js';
 import {
   handleSidebarTabClick,

@@ -12,11 +12,11 @@ import {
 } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
-import { giveFocusBack } from '../core/focus.js';
-import { updatePageInert } from '../core/page-cover.js';
 import { elements } from '../core/elements.js';
+import { giveFocusBack } from '../core/focus.js';
 import { attachListDrag } from '../core/list-drag.js';
 import { closeFileActionMenu } from '../core/menu.js';
+import { updatePageInert } from '../core/page-cover.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';

@@ -5,8 +5,8 @@ import {
   treeDirectoryStateForView,
   treeDirectoryStateScope,
 } from '../../tree-state.js';
-import { state } from '../core/state.js';
 import { persistAppPreference, storeLocally } from '../core/preferences.js';
+import { state } from '../core/state.js';
 import { TREE_DIRECTORY_STORAGE_KEY } from '../core/stored-directory-states.js';
 import {
   isTreeTextSearchActive,

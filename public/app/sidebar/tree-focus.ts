@@ -1,9 +1,9 @@
 import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
 import { hasTreeItem } from '../../file-tree-visibility.js';
 import { elements } from '../core/elements.js';
+import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { state } from '../core/state.js';
 import { showTreeItemTooltip } from '../core/tooltips.js';
-import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { drawRemainingRows } from './gradual-rows.js';
 
 const { fileTree } = elements;

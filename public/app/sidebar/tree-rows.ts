@@ -7,8 +7,8 @@ import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { gitChangeBadge } from './change-badges.js';
-import { fillRows } from './gradual-rows.js';
 import { recordTreeDirectoryToggle } from './directory-states.js';
+import { fillRows } from './gradual-rows.js';
 import { treeSearchEvidence, treeSearchLabel } from './tree-search.js';
 
 /** What all rows of one drawing share. */

@@ -7,8 +7,8 @@ import {
   textFilterMatchRanges,
 } from '../../frontmatter-filters.js';
 import { createElement } from '../core/create-element.js';
-import { AI_SNIPPET_LABEL } from '../core/ui-tooltip.js';
 import { state } from '../core/state.js';
+import { AI_SNIPPET_LABEL } from '../core/ui-tooltip.js';
 
 export function isTreeTextSearchActive(): boolean {
   return state.sidebarTab === 'all' && state.filter !== '';

@@ -1,6 +1,6 @@
 import type { FileTreeNode } from '../../../src/types/file-tree.js';
-import { filterFrontmatterTree, filterTextTree } from '../../frontmatter-filters.js';
 import { filterWorkbenchFileTree } from '../../file-tree-visibility.js';
+import { filterFrontmatterTree, filterTextTree } from '../../frontmatter-filters.js';
 import {
   shouldShowSparseFavoritesGuidance,
   sidebarEmptyStateKind,

@@ -9,8 +9,8 @@ import {
 } from '../../document-tabs.js';
 import { hashFromLines } from '../../line-selection.js';
 import { elements } from '../core/elements.js';
-import { state } from '../core/state.js';
 import { persistWorkbenchSession } from '../core/session.js';
+import { state } from '../core/state.js';
 import { renderDocumentTabs, revealActiveDocumentTab } from './tab-strip.js';
 
 interface AppliedTabState {

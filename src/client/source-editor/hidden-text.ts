@@ -6,9 +6,9 @@ import {
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { replacementsOf, type TextReplacement } from './text-changes.js';
 import { changesWords } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './previews/live-previews.js';
+import { replacementsOf, type TextReplacement } from './text-changes.js';
 
 const isTable = ({ type }: PreviewRange): boolean => type === 'table';
 

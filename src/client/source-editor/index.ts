@@ -5,15 +5,21 @@ import { withLineFeeds } from '../../../public/document-changes.js';
 import { findTextMatches } from '../../../public/document-search.js';
 import type { SourceEditor, SourceEditorOptions } from '../../types/source-editor.js';
 import { baseSetup } from './base-setup.js';
-import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { gapBelowImage } from './blocks/block-edges.js';
-import { copyItems } from './insertion/copy-items.js';
-import { minimalDocumentChange } from './text-changes.js';
+import { createLiveMdxComponentInteraction } from './components/live-component.js';
 import { replayInput } from './early-input.js';
 import { watchFocus } from './editor-focus.js';
+import { marksGoAroundWords } from './inline/wrapped-selection.js';
+import { copyItems } from './insertion/copy-items.js';
+import { selectionStaysUntilDragged } from './insertion/dragged-selection.js';
+import { pasteThroughPage } from './insertion/paste.js';
+import { slashCommandCompletionSource } from './insertion/slash-commands.js';
+import { moveItem } from './items/move-item.js';
+import { reorder } from './items/reorder.js';
 import { areKeysForText, giveKeys, returnKeys } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
-import { createLiveMdxComponentInteraction } from './components/live-component.js';
+import { liveMarkdown } from './lines/live-decorations.js';
+import { liveEditingSuppression } from './lines/live-suppression.js';
 import {
   liveComponentInteraction,
   livePreviewEnterEffect,
@@ -21,26 +27,20 @@ import {
   liveRenderOptions,
   liveTableInteraction,
 } from './live-context.js';
-import { liveMarkdown } from './lines/live-decorations.js';
-import { createLiveTableInteraction } from './table/live-table.js';
-import { tableRowsInSight } from './table/rows.js';
-import { markersAreKept } from './markers/marker-keys.js';
+import { changesToNewerText } from './loading/newer-text.js';
+import { loadTexts } from './loading/text-loading.js';
 import { afterParsing } from './markdown-syntax.js';
-import { moveItem } from './items/move-item.js';
-import { selectionStaysUntilDragged } from './insertion/dragged-selection.js';
-import { pasteThroughPage } from './insertion/paste.js';
-import { isCursorPut, placesIn } from './places.js';
-import { routePointers } from './pointer-routing.js';
-import { reorder } from './items/reorder.js';
-import { slashCommandCompletionSource } from './insertion/slash-commands.js';
-import { liveEditingSuppression } from './lines/live-suppression.js';
+import { markersAreKept } from './markers/marker-keys.js';
+import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { mergeLight } from './page-marks/merge-light.js';
 import { documentSearchEffect, searchMarks } from './page-marks/search-marks.js';
 import { selectedLines, selectedLinesEffect } from './page-marks/selected-lines.js';
-import { changesToNewerText } from './loading/newer-text.js';
-import { loadTexts } from './loading/text-loading.js';
+import { isCursorPut, placesIn } from './places.js';
+import { routePointers } from './pointer-routing.js';
+import { createLiveTableInteraction } from './table/live-table.js';
+import { tableRowsInSight } from './table/rows.js';
+import { minimalDocumentChange } from './text-changes.js';
 import { editorThemeExtensions, liveMarkdownTheme, themeFromInput } from './themes.js';
-import { marksGoAroundWords } from './inline/wrapped-selection.js';
 import { writingRules } from './writing-rules.js';
 
 export {

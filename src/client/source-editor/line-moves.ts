@@ -1,9 +1,9 @@
 import type { EditorState } from '@codemirror/state';
 import type { SourceLineRange, TextRange } from '../../types/source-lines.js';
 import type { EditStep } from './edit-steps.js';
+import { quoteMarksOf } from './margins.js';
 import type { TextReplacement } from './text-changes.js';
 import { isGap } from './text-structure.js';
-import { quoteMarksOf } from './margins.js';
 
 export type Side = 'above' | 'below';
 

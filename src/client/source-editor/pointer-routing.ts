@@ -1,8 +1,8 @@
 import type { EditorView } from '@codemirror/view';
 import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
-import { lineNumberFromGutterEvent } from './gutter-press.js';
 import { copySource, sourceAt } from './copied-source.js';
+import { lineNumberFromGutterEvent } from './gutter-press.js';
 import { giveKeys, pressedSource } from './key-owner.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {

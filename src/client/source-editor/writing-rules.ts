@@ -1,17 +1,17 @@
 import type { Extension } from '@codemirror/state';
 import { blocksAreKept } from './blocks/kept-blocks.js';
 import { textHasOwnLines } from './blocks/own-lines.js';
-import { draggedWordsStandApart } from './insertion/dragged-words.js';
 import { previewsAreSpared, tablesAreWalkedOver } from './hidden-text.js';
 import { hiddenMarksAreNoPlaces } from './inline/hidden-marks.js';
-import { keysHaveOwners } from './key-owner.js';
-import { linesAreWords } from './markers/line-words.js';
 import { starsStandBesideLetters } from './inline/marks-beside-letters.js';
+import { marksStayWhole } from './inline/whole-marks.js';
+import { draggedWordsStandApart } from './insertion/dragged-words.js';
 import { pastesFit } from './insertion/pasted-lines.js';
 import { belongingsStay } from './items/removed-lines.js';
-import { selectedLinesAreWhole } from './markers/whole-lines.js';
+import { keysHaveOwners } from './key-owner.js';
+import { linesAreWords } from './markers/line-words.js';
 import { typedMarkersReplace } from './markers/typed-markers.js';
-import { marksStayWhole } from './inline/whole-marks.js';
+import { selectedLinesAreWhole } from './markers/whole-lines.js';
 
 /** Each is asked what a change or a selection shall be, and sees what those above have made of it. */
 const inOrder: readonly Extension[] = [

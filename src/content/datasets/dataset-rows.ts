@@ -1,7 +1,7 @@
+import { isRecord } from '../../../public/json-value.js';
 import { isDatasetPeriodStart } from '../dataset-granularity.js';
 import type { DatasetFormat, DatasetManifest, DatasetTime } from '../dataset-manifest.js';
 import { parseDelimitedRecords } from '../delimited-data.js';
-import { isRecord } from '../../../public/json-value.js';
 import { type DatasetValue, isBlank, typedValue } from './dataset-values.js';
 import type { DatasetField } from './manifest-fields.js';
 import { datasetError, parseDatasetJson } from './manifest-values.js';

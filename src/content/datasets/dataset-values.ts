@@ -1,5 +1,5 @@
-import type { HttpStatusError } from '../../http-status-error.js';
 import { scalarText } from '../../../public/json-value.js';
+import type { HttpStatusError } from '../../http-status-error.js';
 import { readNumber } from '../number-text.js';
 import { parseDay } from './calendar.js';
 import type { DatasetField } from './manifest-fields.js';

@@ -1,5 +1,5 @@
-import { HttpStatusError } from '../../http-status-error.js';
 import { isRecord, type JsonObject } from '../../../public/json-value.js';
+import { HttpStatusError } from '../../http-status-error.js';
 
 /** A fault in a manifest or its data, told to the reader in the place of the component. */
 export function datasetError(message: string, options?: ErrorOptions): HttpStatusError {

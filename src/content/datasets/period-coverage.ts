@@ -1,8 +1,8 @@
 import type { DatasetGranularity } from '../../types/datasets.js';
 import type { DatasetTime } from '../dataset-manifest.js';
 import { periodStartsBetween } from './calendar.js';
-import type { SelectedDate } from './row-selection.js';
 import { type PeriodBucket, sourcePeriodsOf } from './period-buckets.js';
+import type { SelectedDate } from './row-selection.js';
 
 interface PeriodCoverage {
   readonly shown: readonly PeriodBucket[];

@@ -1,5 +1,5 @@
-import type { DatasetTime } from '../dataset-manifest.js';
 import { scalarText } from '../../../public/json-value.js';
+import type { DatasetTime } from '../dataset-manifest.js';
 import { parseDay, periodStart } from './calendar.js';
 import { isBlank } from './dataset-values.js';
 import { datasetQueryError } from './query-error.js';

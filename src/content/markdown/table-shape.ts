@@ -1,6 +1,6 @@
 import type { Token } from 'markdown-it';
-import { readDocumentImageTag } from './image-tag.js';
 import type { TableShape } from '../tables/table-layout.js';
+import { readDocumentImageTag } from './image-tag.js';
 
 /** The text whose length decides how much room a cell wants. */
 function measurementText(token: Token): string {

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../public/json-value.js';
 import type {
   DatasetComponent,
   DatasetGranularity,
@@ -6,7 +7,6 @@ import type {
 } from '../../types/datasets.js';
 import { DATASET_GRANULARITIES, parseDatasetGranularity } from '../dataset-granularity.js';
 import { escapeText } from '../html-escape.js';
-import { isRecord } from '../../../public/json-value.js';
 import type { MdxLiteToken } from './block-rule.js';
 import type { MdxTranslator } from './messages.js';
 import { dataBlock, listAttribute } from './rows.js';

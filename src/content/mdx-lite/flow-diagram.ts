@@ -1,7 +1,7 @@
 import { escapeText } from '../html-escape.js';
+import { MAX_ITEMS, restNote } from './bounds.js';
 import { BOX_HEIGHT, BOX_WIDTH, layoutFlowDiagram, type FlowLayout } from './flow-layout.js';
 import { extractFlowDiagram, type FlowEdge, type FlowNode } from './flow-model.js';
-import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
 import { coordinate, svgElement } from './svg-element.js';

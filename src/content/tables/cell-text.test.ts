@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cellSourceFromText } from './cell-text.js';
-import { parseMarkdownTableRow } from './pipe-table.js';
 import { replaceMarkdownTableCell } from './pipe-table-editing.js';
+import { parseMarkdownTableRow } from './pipe-table.js';
 
 test.each([
   ['yes | no', 'yes \\| no'],

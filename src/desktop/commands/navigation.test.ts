@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
 import type { MemoryPage } from '../shell/memory-page.js';
+import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
 import { beginState, state } from '../state.js';
 import { pretendOpenRepository } from '../testing/open-repository.js';
 import {

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { removeFolder } from '../../server/testing/remove-folder.js';
 import type { DevelopmentHandoffReceipt } from '../updates/development-handoff.js';
+import { desktopConfigBackupPath, desktopConfigPath } from './config-files.js';
 import {
   closeDesktopRepository,
   mutateDesktopRepositoryFavorites,
@@ -17,7 +18,6 @@ import {
   saveDesktopUsageAnalyticsEnabled,
   saveDesktopWindowState,
 } from './config.js';
-import { desktopConfigBackupPath, desktopConfigPath } from './config-files.js';
 
 let userDataDir = '';
 

@@ -4,9 +4,9 @@ import { canonicalPath, listGitWorktrees } from '../../server/repository/git-wor
 import { findRepoRoot } from '../../server/repository/paths.js';
 import { findGithubRepositoryRoot } from '../../server/repository/repositories.js';
 import { state } from '../state.js';
-import type { ApplicationMessageKey } from '../texts/translators.js';
-import { repositorySelectionErrorMessage } from '../texts/repository-errors.js';
 import { desktopLanguage, desktopText } from '../texts/current-text.js';
+import { repositorySelectionErrorMessage } from '../texts/repository-errors.js';
+import type { ApplicationMessageKey } from '../texts/translators.js';
 import { ask, askForFolder } from '../window/dialogs.js';
 import {
   type DeepLinkFailureReason,

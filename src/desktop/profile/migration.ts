@@ -3,12 +3,12 @@ import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '../../../public/json-value.js';
 import { entryExists } from '../../server/file-changes.js';
+import { readConfigFiles } from '../configuration/config-files.js';
 import {
   type DesktopConfig,
   normalizeDesktopConfig,
   readDesktopConfig,
 } from '../configuration/config.js';
-import { readConfigFiles } from '../configuration/config-files.js';
 import { writeNewFile } from '../files.js';
 import {
   DURABLE_PROFILE_ENTRIES,

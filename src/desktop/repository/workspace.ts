@@ -22,8 +22,8 @@ import {
 } from '../pages/transition-view.js';
 import { type DesktopServerHandle, state } from '../state.js';
 import { telemetryHooks } from '../telemetry/startup.js';
-import { MissingDocumentError } from '../texts/repository-errors.js';
 import { APP_NAME, desktopText } from '../texts/current-text.js';
+import { MissingDocumentError } from '../texts/repository-errors.js';
 import { askForFolder } from '../window/dialogs.js';
 import { ensureMainWindow } from '../window/window.js';
 import { beginRepositoryTransition, mayLeaveWorkbench } from './leave-workbench.js';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { UserPreferences } from '../../types/preferences.js';
-import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
 import type { MemoryPage } from '../shell/memory-page.js';
+import { createMemoryShell, type MemoryShell } from '../shell/memory.js';
 import { SETTINGS_CHANNELS } from './bridge.js';
 import { createSettingsCenterController, type SettingsCenter } from './settings-center.js';
 

@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listeningPort } from '../../server/http/listen.js';
+import { removeFolder } from '../../server/testing/remove-folder.js';
 import { createTelemetryClient, type TelemetryClientOptions } from './client.js';
 import { createTelemetryUploadScheduler } from './upload-scheduler.js';
-import { removeFolder } from '../../server/testing/remove-folder.js';
 
 const HOUR = 3_600_000;
 

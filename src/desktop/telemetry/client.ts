@@ -14,6 +14,7 @@ import {
   withLaunch,
 } from './days.js';
 import { TELEMETRY_CHANNEL, type TelemetryAppInfo, validQueuedApp } from './events.js';
+import { readStoreFiles, writeStoreFiles } from './store-files.js';
 import {
   dayOf,
   readStore,
@@ -27,7 +28,6 @@ import {
   withSummary,
   withUniqueEvent,
 } from './store.js';
-import { readStoreFiles, writeStoreFiles } from './store-files.js';
 import { normalizeUpdateProperties, type UpdateTelemetryState } from './update-properties.js';
 import { firstBatch, postTelemetryBatch, withFailedUpload, withUploaded } from './upload.js';
 import { boundedString, isOneOf, strictTelemetryText } from './values.js';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { dailySummaryProperties } from './daily-summary.js';
 import { localDateAtOffset, parseZonedTimestamp, shiftLocalDate, validLocalDate } from './dates.js';
 import { newDay, summaryIdOf, withLaunch } from './days.js';
-import { dailySummaryProperties } from './daily-summary.js';
 import { normalizeQueuedEvent } from './events.js';
 import { normalizeUpdateProperties } from './update-properties.js';
 

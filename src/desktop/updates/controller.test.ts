@@ -3,11 +3,11 @@ import { createServer, type Server } from 'node:http';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { normalizeBuildInfo } from '../../build-info.js';
 import { listeningPort } from '../../server/http/listen.js';
+import type { UpdateStatus } from '../../types/update-status.js';
 import { createMemoryShell } from '../shell/memory.js';
 import type { UpdateTelemetryState } from '../telemetry/update-properties.js';
 import { createDesktopUpdateController, type UpdateControllerOptions } from './controller.js';
 import type { UpdatePreferences } from './remembered-versions.js';
-import type { UpdateStatus } from '../../types/update-status.js';
 
 let feed: Server;
 let baseUrl = '';

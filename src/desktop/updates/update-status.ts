@@ -3,8 +3,8 @@ import type { UpdateStatus } from '../../types/update-status.js';
 import { sendRendererEvent } from '../pages/page-events.js';
 import { runInPage } from '../pages/run-in-page.js';
 import { liveMainWindow, state } from '../state.js';
-import { createDesktopTranslatorForLanguage } from '../texts/translators.js';
 import { desktopLanguage } from '../texts/current-text.js';
+import { createDesktopTranslatorForLanguage } from '../texts/translators.js';
 
 const TOAST_MS = 7000;
 

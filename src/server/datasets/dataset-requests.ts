@@ -1,11 +1,11 @@
+import { exactObjectKeys, isRecord } from '../../../public/json-value.js';
 import { DATASET_GRANULARITIES } from '../../content/dataset-granularity.js';
 import { queryDataset } from '../../content/dataset-query.js';
 import { withShortAverages } from '../../content/datasets/rollups.js';
-import { exactObjectKeys, isRecord } from '../../../public/json-value.js';
 import { type MdxLiteRenderOptions, renderMdxLiteRows } from '../../content/mdx-lite/render.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { DatasetQueryPayload, DatasetQueryRequest } from '../../types/datasets.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { HttpStatusError } from '../../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import { loadDataset } from './datasets.js';
 

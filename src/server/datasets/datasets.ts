@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { isRecord } from '../../../public/json-value.js';
 import {
   DATA_FORMATS,
   type DatasetFormat,
@@ -8,7 +9,6 @@ import {
 } from '../../content/dataset-manifest.js';
 import { type DatasetRow, parseDatasetRows } from '../../content/datasets/dataset-rows.js';
 import { datasetError, parseDatasetJson } from '../../content/datasets/manifest-values.js';
-import { isRecord } from '../../../public/json-value.js';
 import { sha256 } from '../hashes.js';
 import { type ReferencedFile, resolveDatasetReference } from './dataset-references.js';
 

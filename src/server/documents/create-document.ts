@@ -1,7 +1,7 @@
 import type { Locale } from '../../../public/i18n.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { HttpStatusError } from '../../http-status-error.js';
 import { createFile } from '../file-changes.js';
 import type { NewDocumentPath } from '../repository/new-document-path.js';
 import { localizedServerMessage } from '../server-messages.js';

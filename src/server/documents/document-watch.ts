@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { canEditRequest } from '../http/access-checks.js';
 import { tellFileFailure } from '../file-failures.js';
+import { canEditRequest } from '../http/access-checks.js';
 import { resolveOpenablePath } from '../repository/paths.js';
 import type { ServerContext } from '../server-context.js';
 import { documentStatusPayload } from './document-status.js';

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { Locale } from '../../../public/i18n.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { ImageAssetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
@@ -8,7 +9,6 @@ import { createFile, makeFolder } from '../file-changes.js';
 import { checkNewName } from '../file-operations/new-names.js';
 import { sha256 } from '../hashes.js';
 import { readJsonFields } from '../http/json-request.js';
-import { HttpStatusError } from '../../http-status-error.js';
 import { isMissingEntry, resolveInsideRepo, resolvePreviewPath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';

@@ -4,9 +4,9 @@ import { type FileAddress, isMarkdownPath, readFileAddress } from '../../../publ
 import type { Locale } from '../../../public/i18n.js';
 import { decodeLinkPath, encodeLinkPath, splitDestinationSuffix } from '../../content/link-path.js';
 import { extractTitle } from '../../content/markdown/document-title.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { LinkTargetPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { HttpStatusError } from '../../http-status-error.js';
 import {
   isInsideFolder,
   relativeRepositoryPath,

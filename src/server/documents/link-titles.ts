@@ -1,7 +1,7 @@
 import createMarkdownIt from 'markdown-it';
 import { truncateText } from '../../content/truncate-text.js';
-import type { LinkTitlePayload } from '../../types/documents.js';
 import { HttpStatusError } from '../../http-status-error.js';
+import type { LinkTitlePayload } from '../../types/documents.js';
 import { isPublicAddress, type PageRequest, requestPage } from './public-page.js';
 
 const REQUEST_TIMEOUT_MS = 3500;

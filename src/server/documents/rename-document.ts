@@ -1,11 +1,11 @@
 import type { IncomingMessage } from 'node:http';
 import type { Locale } from '../../../public/i18n.js';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { entryExists, moveExclusively } from '../file-changes.js';
 import { checkNewName } from '../file-operations/new-names.js';
 import { readJsonFields } from '../http/json-request.js';
-import { HttpStatusError } from '../../http-status-error.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';

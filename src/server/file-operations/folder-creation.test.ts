@@ -3,8 +3,8 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
 import { deleteRepositoryPath, previewRepositoryDelete } from './deletion.js';
-import { cleanupManagedDirectoryPlaceholder } from './folder-placeholders.js';
 import { createRepositoryDirectory } from './folder-creation.js';
+import { cleanupManagedDirectoryPlaceholder } from './folder-placeholders.js';
 
 test('a new folder holds a placeholder, so that Git can record it', async () => {
   const server = await useTestServer({ 'docs/a.md': '' });

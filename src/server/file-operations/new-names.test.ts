@@ -1,8 +1,8 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { hideFiles } from '../git/hidden-files.js';
 import { gitStatusPayload } from '../git/git-status.js';
+import { hideFiles } from '../git/hidden-files.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
 
 const PIXEL =

@@ -2,9 +2,9 @@ import path from 'node:path';
 import type { ReferenceSummary } from '../../types/file-operations.js';
 import { readDocumentText } from '../documents/document-text.js';
 import { sha256 } from '../hashes.js';
+import { readAll } from '../read-all.js';
 import { listRepositoryFiles } from '../repository/file-listing.js';
 import { fileTypeForPath } from '../repository/file-types.js';
-import { readAll } from '../read-all.js';
 import { ifAvailable } from '../repository/paths.js';
 import {
   type ReferenceReplacement,

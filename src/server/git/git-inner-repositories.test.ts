@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { gitStatusPayload } from './git-status.js';
+import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { syncSelectedFiles } from './sync/git-sync.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 

@@ -5,11 +5,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { removeFolder } from '../testing/remove-folder.js';
 import { runGitCommand } from './git-command.js';
-import { hideFiles } from './hidden-files.js';
-import { publishCurrentBranch } from './sync/git-publish-branch.js';
-import { mergeRemoteChanges } from './remote/git-remote-apply.js';
 import { gitStatusPayload } from './git-status.js';
+import { hideFiles } from './hidden-files.js';
+import { mergeRemoteChanges } from './remote/git-remote-apply.js';
+import { publishCurrentBranch } from './sync/git-publish-branch.js';
 import { syncSelectedFiles } from './sync/git-sync.js';
 import {
   committedTexts,
@@ -22,7 +23,6 @@ import { createFaultyGit } from './testing/faulty-git.js';
 import { createGitFixture, type GitFixture, type TestClone } from './testing/git-fixture.js';
 import { buildKillableServer } from './testing/killable-server.js';
 import { createRandom, type Random } from './testing/random.js';
-import { removeFolder } from '../testing/remove-folder.js';
 
 const ROUNDS = 6;
 

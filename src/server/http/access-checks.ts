@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
-import type { RepositoryInfo } from '../../types/repository.js';
 import { HttpStatusError } from '../../http-status-error.js';
+import type { RepositoryInfo } from '../../types/repository.js';
 import { canEditRepository } from '../repository/repositories.js';
 import { isLocalRequestAddress, LOCALHOST_HOST } from './addresses.js';
 

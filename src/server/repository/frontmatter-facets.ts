@@ -6,8 +6,8 @@ import type {
   FrontmatterMetadata,
 } from '../../types/frontmatter.js';
 import { readHead } from '../read-head.js';
-import { createFileMemory } from './file-memory.js';
 import { listRepositoryFiles } from './file-listing.js';
+import { createFileMemory } from './file-memory.js';
 import { frontmatterEntries, frontmatterMetadata } from './frontmatter-block.js';
 import { frontmatterFilterProfile } from './frontmatter-rules.js';
 import { ifAvailable } from './paths.js';

@@ -4,7 +4,6 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
-import { githubBlobRootOfRemote, githubRepositoryIdentityFromRemote } from './github-remote.js';
 import {
   ensureWorktreeBranch,
   listGitWorktrees,
@@ -12,6 +11,7 @@ import {
   worktreeDisplayName,
   worktreeDisplayPath,
 } from './git-worktrees.js';
+import { githubBlobRootOfRemote, githubRepositoryIdentityFromRemote } from './github-remote.js';
 import { createRepositoryInfo, findGithubRepositoryRoot } from './repositories.js';
 
 let folder: string;

@@ -1,10 +1,10 @@
 import { type Stats, statSync } from 'node:fs';
 import path from 'node:path';
+import { shareRuns } from '../../../public/share-runs.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { runGitCommand } from '../git/git-command.js';
-import { type HeadState, readHeadFiles } from './head-files.js';
-import { shareRuns } from '../../../public/share-runs.js';
 import { githubBlobRootOfRemote } from './github-remote.js';
+import { type HeadState, readHeadFiles } from './head-files.js';
 import { currentBranchOrFallback, readOrigin } from './repositories.js';
 
 /** Branch and commit as cheaply as can be, since every request of the page asks for them. */

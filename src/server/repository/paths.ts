@@ -1,18 +1,18 @@
 import type { Stats } from 'node:fs';
 import { access, lstat, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { HttpStatusError } from '../../http-status-error.js';
 import type { FileTypeInfo } from '../../types/files.js';
 import { ExternalCommandOutputError, textProperty } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
-import { HttpStatusError } from '../../http-status-error.js';
-import type { GitOptions } from './git-worktrees.js';
 import {
   extensionForPath,
   isMarkdownPath,
   openableFileTypeForPath,
   RAW_ASSET_EXTENSIONS,
 } from './file-types.js';
+import type { GitOptions } from './git-worktrees.js';
 
 export interface RepositoryPath {
   readonly absolutePath: string;

@@ -10,16 +10,16 @@ import {
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
 import {
-  githubBlobRootOfRemote,
-  githubRepositoryIdentityFromRemote,
-  githubRepositoryUrl,
-} from './github-remote.js';
-import {
   currentWorktreeBranch,
   gitCommonDirectory,
   listGitWorktrees,
   worktreeIdForPath,
 } from './git-worktrees.js';
+import {
+  githubBlobRootOfRemote,
+  githubRepositoryIdentityFromRemote,
+  githubRepositoryUrl,
+} from './github-remote.js';
 import { isMissingEntry, type OpenablePath } from './paths.js';
 
 const DEFAULT_DOCUMENTS = ['AGENTS.md', 'README.md', 'CONTEXT.md'] as const;

@@ -3,8 +3,8 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { FileTreeNode } from '../../types/file-tree.js';
 import { useGitFixture } from '../git/testing/use-git-fixture.js';
-import { buildFileTree, treeFromFiles } from './tree.js';
 import { fileRecord } from './file-record.js';
+import { buildFileTree, treeFromFiles } from './tree.js';
 
 /** The tree as lines: folders end in "/", files carry their kind and title. */
 function outline(nodes: readonly FileTreeNode[], indent = ''): string[] {

@@ -1,5 +1,5 @@
-import { normalizeSidebarFavorites } from '../../../public/sidebar-favorites.js';
 import { exactObjectKeys, isRecord, type JsonObject } from '../../../public/json-value.js';
+import { normalizeSidebarFavorites } from '../../../public/sidebar-favorites.js';
 import type { FavoriteChange, FavoritesPayload, SidebarFavorite } from '../../types/favorites.js';
 import type { PreferencesPayload } from '../../types/preferences.js';
 import { requireLocalRequest } from '../http/access-checks.js';

@@ -3,20 +3,20 @@ import { type JsonObject, textField } from '../../../public/json-value.js';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { textProperty } from '../external-command.js';
-import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
 import type { GitRunner } from '../git/git-command.js';
+import { normalizeSelectedFiles } from '../git/git-selection.js';
+import { gitStatusPayload, noteUnchangedFiles } from '../git/git-status.js';
+import { createCorvaneShareLink } from '../git/links/corvane-open-link.js';
+import { publishCorvaneShareLink } from '../git/links/git-share-publish.js';
+import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
   mergeRemoteChanges,
 } from '../git/remote/git-remote-apply.js';
-import { recoveryNotes, withRecoveryNotes } from '../git/remote/recovery-notes.js';
 import { prepareRemoteChanges } from '../git/remote/git-remote-prepare.js';
-import { settleInterruptedMoves } from '../git/move/interrupted-moves.js';
 import { inspectRemoteSync } from '../git/remote/git-remote-sync.js';
-import { normalizeSelectedFiles } from '../git/git-selection.js';
-import { publishCorvaneShareLink } from '../git/links/git-share-publish.js';
-import { gitStatusPayload, noteUnchangedFiles } from '../git/git-status.js';
+import { recoveryNotes, withRecoveryNotes } from '../git/remote/recovery-notes.js';
 import { syncSelectedFiles } from '../git/sync/git-sync.js';
 import {
   canEditRequest,

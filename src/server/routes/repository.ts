@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
+import { shareRuns } from '../../../public/share-runs.js';
 import type {
   FileTreePayload,
   FrontmatterFacetsPayload,
@@ -9,6 +9,7 @@ import type {
   RepositoryStatePayload,
   WorktreeListPayload,
 } from '../../types/repository-payloads.js';
+import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
 import { canEditRequest } from '../http/access-checks.js';
 import { sendJoinedJson, sendJson } from '../http/answers.js';
 import { frontmatterFacetsPayload } from '../repository/frontmatter-facets.js';
@@ -17,7 +18,6 @@ import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktre
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
 import type { ServerContext } from '../server-context.js';
-import { shareRuns } from '../../../public/share-runs.js';
 import { localRequestRepository, type Route, type RouteTable } from './route.js';
 
 function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicRepository {

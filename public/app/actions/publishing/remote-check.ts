@@ -9,9 +9,9 @@ import { state } from '../../core/state.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
 import { currentWorktree } from '../../repository/worktrees.js';
 import { loadGitStatus } from '../refresh-repository.js';
-import { reconcileRemoteAutoMergeFailure } from './merge-markers.js';
 import { prepareAutomaticRemoteMerge } from './automatic-merge.js';
 import { runGitOperation } from './git-workflow.js';
+import { reconcileRemoteAutoMergeFailure } from './merge-markers.js';
 
 /** Branch and commit that were last compared with the remote. */
 let comparedCheckout = '';

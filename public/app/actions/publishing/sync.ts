@@ -2,8 +2,8 @@ import type { NewBranch, PublicationConsent, SyncedFiles } from '../../../../src
 import { remoteRecordAfter } from '../../../remote-record.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { showAppDialog } from '../../core/dialog.js';
-import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
+import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';

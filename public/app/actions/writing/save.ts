@@ -19,11 +19,11 @@ import {
 } from '../../core/unsaved-text.js';
 import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
+import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
 import { applyBranchProtectionPayload } from '../protect-branch.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
-import { takeOverText } from './take-over-text.js';
-import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
 import { scheduleGitStatusRefresh } from '../refresh-repository.js';
+import { takeOverText } from './take-over-text.js';
 
 const SOURCE_SYNC_DELAY_MS = 500;
 /** Who types without a pause is saved all the same. */

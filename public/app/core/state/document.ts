@@ -2,8 +2,8 @@ import type { DocumentPayload } from '../../../../src/types/documents.js';
 import type { MovedFile } from '../../../../src/types/git.js';
 import type { ViewMode } from '../../../../src/types/preferences.js';
 import type { TextRange } from '../../../../src/types/source-lines.js';
-import { readModePreference } from '../../../mode-preference.js';
 import { type DocumentChangeModel, emptyDocumentChangeModel } from '../../../document-changes.js';
+import { readModePreference } from '../../../mode-preference.js';
 import type { OutlineItem } from '../../../outline.js';
 import type { StartValues } from '../start-values.js';
 

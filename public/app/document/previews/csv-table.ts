@@ -1,5 +1,5 @@
-import { visualLength } from '../../../../src/content/tables/column-layout.js';
 import { parseDelimitedRecords } from '../../../../src/content/delimited-data.js';
+import { visualLength } from '../../../../src/content/tables/column-layout.js';
 import { hunksBetween } from '../../../document-changes.js';
 import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';

@@ -1,7 +1,9 @@
 import type { EditorState, Line } from '@codemirror/state';
-import type { TextReplacement } from '../text-changes.js';
+import { marginOf } from '../margins.js';
 import { isImageLine } from '../previews/live-blocks.js';
 import { blockEndingAt, previewsAt, sectionAt } from '../previews/live-previews.js';
+import type { TextReplacement } from '../text-changes.js';
+import { isGap, UNDERLINE } from '../text-structure.js';
 import {
   areSameKinds,
   gapsOfChanged,
@@ -10,8 +12,6 @@ import {
   publishedWith,
 } from './neighbours.js';
 import { insertion, type Room } from './room.js';
-import { isGap, UNDERLINE } from '../text-structure.js';
-import { marginOf } from '../margins.js';
 
 /** What a word in the same line would break. */
 const WORDLESS = /(?:hr|fence|front_matter|image|mdx_lite_component|html)$/;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { blockInsertion } from './block-insertion.js';
 import { stateOf } from '../testing/written-text.js';
+import { blockInsertion } from './block-insertion.js';
 
 test.each([
   ['|', '~~~\n^\n~~~'],

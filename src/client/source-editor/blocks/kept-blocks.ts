@@ -7,9 +7,9 @@ import {
 } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
-import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { neighbourOf } from '../items/list-items.js';
 import { changesWords } from '../key-owner.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isItem, whatStandsAt } from '../text-structure.js';
 import { deletionBetweenFences } from './kept-fences.js';
 import { gapsOfChanged, neighboursOf } from './neighbours.js';

@@ -1,9 +1,9 @@
 import type { EditorState } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
+import { marginOf } from '../margins.js';
 import { isImageLine } from '../previews/live-blocks.js';
 import { sectionAt } from '../previews/live-previews.js';
 import { isGap } from '../text-structure.js';
-import { marginOf } from '../margins.js';
 
 /** The lines around a place that decide with those in it how all of them are published. */
 export interface Neighbours {

@@ -7,11 +7,11 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { roomBesideBlock } from './block-edges.js';
-import { replacementsOf } from '../text-changes.js';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
 import { isAnswer } from '../late-insertion.js';
 import { previewsAt } from '../previews/live-previews.js';
+import { replacementsOf } from '../text-changes.js';
+import { roomBesideBlock } from './block-edges.js';
 import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */

@@ -1,8 +1,10 @@
 import type { EditorState, Line } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
-import { blockInsertion } from './block-insertion.js';
-import type { TextReplacement } from '../text-changes.js';
+import { marginAt, marginOf } from '../margins.js';
 import { previewsAt, sectionAt } from '../previews/live-previews.js';
+import type { TextReplacement } from '../text-changes.js';
+import { isGap, isQuote, whatStandsAt } from '../text-structure.js';
+import { blockInsertion } from './block-insertion.js';
 import {
   areBlocksBelowKept,
   areKept,
@@ -13,8 +15,6 @@ import {
   neighboursOf,
   publishedWith,
 } from './neighbours.js';
-import { isGap, isQuote, whatStandsAt } from '../text-structure.js';
-import { marginAt, marginOf } from '../margins.js';
 
 /** What changes above and below a text that is put between the two. */
 export interface Room {

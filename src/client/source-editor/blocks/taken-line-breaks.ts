@@ -1,9 +1,9 @@
 import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
-import type { TextReplacement } from '../text-changes.js';
 import { previewsAt } from '../previews/live-previews.js';
-import { areKept, neighboursOf, publishedWith } from './neighbours.js';
+import type { TextReplacement } from '../text-changes.js';
 import { isGap, whatStandsAt } from '../text-structure.js';
+import { areKept, neighboursOf, publishedWith } from './neighbours.js';
 
 /** The lines that an edit touches, and what it makes of them. */
 interface EditedLines {

@@ -1,4 +1,5 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
+import type { ComponentBlock } from '../previews/live-blocks.js';
 import type { AttributeUpdates } from './component-attributes.js';
 import {
   type LiveMdxToolbarControl,
@@ -6,7 +7,6 @@ import {
   type LiveMdxToolbarSelect,
   type LiveMdxToolbarToggle,
 } from './component-controls.js';
-import type { ComponentBlock } from '../previews/live-blocks.js';
 import type { ComponentTranslator } from './live-component-messages.js';
 
 /** What the controls of a toolbar do. */

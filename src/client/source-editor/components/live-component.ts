@@ -2,11 +2,8 @@ import type { ViewUpdate } from '@codemirror/view';
 import { createTranslator } from '../../../../public/i18n.js';
 import { isForInputMethod } from '../../../../public/input-method.js';
 import { closestElement } from '../closest-element.js';
-import { type AttributeUpdates, updateMdxLiteComponentAttributes } from './component-attributes.js';
 import { sourceAt } from '../copied-source.js';
 import { positionFloatingControl } from '../floating-control.js';
-import { SOURCE_EDITOR_COMPONENT_MESSAGES } from './live-component-messages.js';
-import { createLiveMdxToolbar } from './live-component-toolbar.js';
 import {
   type LiveComponentInteraction,
   type LiveComponentSelection,
@@ -14,6 +11,9 @@ import {
   livePreviewEnterEffect,
 } from '../live-context.js';
 import { besidePreviews, previewsAt } from '../previews/live-previews.js';
+import { type AttributeUpdates, updateMdxLiteComponentAttributes } from './component-attributes.js';
+import { SOURCE_EDITOR_COMPONENT_MESSAGES } from './live-component-messages.js';
+import { createLiveMdxToolbar } from './live-component-toolbar.js';
 
 const PREVIEW = '.cm-live-block-preview-mdx';
 const TOOLBAR = '.cm-live-component-toolbar';

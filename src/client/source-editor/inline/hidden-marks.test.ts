@@ -1,7 +1,7 @@
 import { EditorSelection } from '@codemirror/state';
 import { expect, test } from 'vitest';
-import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 import { stateOf, textOf } from '../testing/written-text.js';
+import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 
 test.each([
   // A line begins before its first word, and ends behind its last one.

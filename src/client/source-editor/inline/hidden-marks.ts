@@ -1,7 +1,7 @@
 import { EditorSelection, EditorState, type SelectionRange } from '@codemirror/state';
 import { editedPositions, previewsAt } from '../previews/live-previews.js';
-import { type MarkedWords, markedWordsAt } from './marked-words.js';
 import { type Place, whatStandsAt, wordsEndAt } from '../text-structure.js';
+import { type MarkedWords, markedWordsAt } from './marked-words.js';
 
 /** One end of what is selected, or the cursor. */
 interface End extends Place {

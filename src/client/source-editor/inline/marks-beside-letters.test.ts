@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { markableWords, starsStandBesideLetters } from './marks-beside-letters.js';
 import { stateOf, textOf } from '../testing/written-text.js';
+import { markableWords, starsStandBesideLetters } from './marks-beside-letters.js';
 
 test.each([
   ['**注意：**|', '请', '**注意**：请|'],

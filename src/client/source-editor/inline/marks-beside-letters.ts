@@ -1,8 +1,8 @@
 import { EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
-import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { changesWords } from '../key-owner.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { markedWordsAt } from './marked-words.js';
 
 const LETTER = /[\p{L}\p{N}]/u;

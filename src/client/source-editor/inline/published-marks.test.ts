@@ -1,8 +1,8 @@
 import { EditorSelection } from '@codemirror/state';
 import MarkdownIt from 'markdown-it';
 import { expect, test } from 'vitest';
-import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 import { stateOf } from '../testing/written-text.js';
+import { hiddenMarksAreNoPlaces } from './hidden-marks.js';
 import { marksStayWhole } from './whole-marks.js';
 
 let seed = 1;

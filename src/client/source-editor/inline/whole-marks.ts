@@ -1,9 +1,9 @@
 import { EditorState, type Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import type { TextReplacement } from '../text-changes.js';
 import { changesWords } from '../key-owner.js';
-import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
+import type { TextReplacement } from '../text-changes.js';
 import { textEndBefore, textStartBehind, withBlanks } from '../text-structure.js';
+import { haveSameMarks, type MarkedWords, markedWordsAt, marksOf } from './marked-words.js';
 
 /** Whether a change is about marks themselves, as writers make them where they show. */
 function isAboutMarks({ from, to }: TextReplacement, touched: readonly MarkedWords[]): boolean {

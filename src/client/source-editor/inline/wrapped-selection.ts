@@ -1,7 +1,7 @@
 import { EditorSelection } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { markableWords } from './marks-beside-letters.js';
 import { whatStandsAt } from '../text-structure.js';
+import { markableWords } from './marks-beside-letters.js';
 
 /** Typed twice, a star makes words bold, and a tilde strikes them out. */
 const MARKS = new Set(['*', '_', '~', '`']);

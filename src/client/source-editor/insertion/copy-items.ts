@@ -1,9 +1,9 @@
 import type { StateCommand } from '@codemirror/state';
 import { heldItems } from '../items/held-lines.js';
 import { markOf } from '../items/list-items.js';
-import { pastedItems } from './pasted-items.js';
-import { textAtMargin } from './copied-text.js';
 import { whatStandsAt } from '../text-structure.js';
+import { textAtMargin } from './copied-text.js';
+import { pastedItems } from './pasted-items.js';
 
 /** Puts a copy of the selected items below them; the cursor stays, or goes on in the copy. */
 export function copyItems({ isCursorBelow }: { readonly isCursorBelow: boolean }): StateCommand {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { draggedWordsStandApart } from './dragged-words.js';
 import { stateOf } from '../testing/written-text.js';
+import { draggedWordsStandApart } from './dragged-words.js';
 
 test.each([
   ['one |two| three four', 14, 'one three two four'],

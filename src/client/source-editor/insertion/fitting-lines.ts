@@ -1,8 +1,8 @@
 import type { EditorState, Line } from '@codemirror/state';
 import { placeOn } from '../items/held-lines.js';
 import { textLineBeside } from '../line-moves.js';
-import { isHeading, isItem, type Place, whatStandsAt } from '../text-structure.js';
 import { marginAt } from '../margins.js';
+import { isHeading, isItem, type Place, whatStandsAt } from '../text-structure.js';
 
 const ITEM_INDENT = /^[ \t]+(?=(?:[-*+]|\d+[.)])\s)/;
 

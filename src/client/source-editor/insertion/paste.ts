@@ -5,12 +5,12 @@ import { isWebAddress } from '../../../../public/markdown-link.js';
 import { splitDestinationSuffix } from '../../../content/link-path.js';
 import type { SourceEditorOptions } from '../../../types/source-editor.js';
 import type { TextRange } from '../../../types/source-lines.js';
-import { insertAnswer, type Insertion } from '../late-insertion.js';
 import { blockInsertion } from '../blocks/block-insertion.js';
 import { areKeysForText } from '../key-owner.js';
-import { broughtBack } from './taken-text.js';
-import { isProse } from '../text-structure.js';
+import { insertAnswer, type Insertion } from '../late-insertion.js';
 import { marginAt } from '../margins.js';
+import { isProse } from '../text-structure.js';
+import { broughtBack } from './taken-text.js';
 
 const IMAGE_TYPE = /^image\//i;
 

@@ -3,7 +3,6 @@ import type { SyntaxNode } from '@lezer/common';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import { insertedBlock } from '../blocks/block-insertion.js';
 import { inSteps } from '../edit-steps.js';
-import type { TextReplacement } from '../text-changes.js';
 import { counted, markerLike, placed } from '../items/item-steps.js';
 import {
   isLoose,
@@ -15,6 +14,7 @@ import {
   numberOf,
 } from '../items/list-items.js';
 import { markdownSyntax } from '../markdown-syntax.js';
+import type { TextReplacement } from '../text-changes.js';
 import { isItem, whatStandsAt } from '../text-structure.js';
 
 const BOX = /\[.\]/;

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { pastesFit } from './pasted-lines.js';
 import { liveMarkdown } from '../lines/live-decorations.js';
 import { copied, cut, dragged, pasted } from '../testing/clipboard.js';
-import { writingRules } from '../writing-rules.js';
 import { stateOf, textOf } from '../testing/written-text.js';
+import { writingRules } from '../writing-rules.js';
+import { pastesFit } from './pasted-lines.js';
 
 test.each([
   // Items take the place of an empty one, with its marker and at its level, or come beside another one.

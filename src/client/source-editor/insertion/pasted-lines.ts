@@ -6,21 +6,21 @@ import {
 } from '@codemirror/state';
 import { publishedLines } from '../../../content/markdown/published-lines.js';
 import type { TextRange } from '../../../types/source-lines.js';
-import { copiedLinesAreWhole, textByItself } from './copied-text.js';
-import { isAnswer } from '../late-insertion.js';
-import { broughtBack, takenText, wholeCutBefore } from './taken-text.js';
+import { insertedBlock } from '../blocks/block-insertion.js';
+import { writtenAfterDeletion } from '../blocks/kept-blocks.js';
 import { outsideMarks } from '../inline/hidden-marks.js';
-import { pastedItems, pastedWordsAndItems } from './pasted-items.js';
 import { changesWords } from '../key-owner.js';
+import { isAnswer } from '../late-insertion.js';
 import { withGap } from '../line-moves.js';
 import { longerFences } from '../markers/code-lines.js';
 import { wholeLines, wordsOfLines } from '../markers/whole-lines.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isHeading, isQuote, whatStandsAt } from '../text-structure.js';
-import { insertedBlock } from '../blocks/block-insertion.js';
+import { copiedLinesAreWhole, textByItself } from './copied-text.js';
 import { fittingLines } from './fitting-lines.js';
-import { writtenAfterDeletion } from '../blocks/kept-blocks.js';
+import { pastedItems, pastedWordsAndItems } from './pasted-items.js';
+import { broughtBack, takenText, wholeCutBefore } from './taken-text.js';
 
 /** Pasting over something is deleting it, then pasting; and dragging is cutting, then pasting. */
 const MOVED = ['delete.cut', 'input.paste'] as const;

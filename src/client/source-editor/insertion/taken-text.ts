@@ -8,12 +8,12 @@ import {
 import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { markedWordsAt } from '../inline/marked-words.js';
+import { documentLoadedEffect } from '../late-insertion.js';
 import { withGap } from '../line-moves.js';
 import { wholeLines } from '../markers/whole-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { whatStandsAt } from '../text-structure.js';
 import { textByItself } from './copied-text.js';
-import { documentLoadedEffect } from '../late-insertion.js';
 
 /** What was cut last, and how the text becomes again what it was with it. */
 interface TakenText {

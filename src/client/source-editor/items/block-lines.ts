@@ -1,11 +1,11 @@
 import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { placeOn } from './held-lines.js';
 import { linesOf } from '../line-moves.js';
-import { markOf } from './list-items.js';
 import { previewBlockAt } from '../previews/live-previews.js';
 import { isItem, isQuote } from '../text-structure.js';
+import { placeOn } from './held-lines.js';
+import { markOf } from './list-items.js';
 
 interface Block extends SourceLineRange {
   readonly isParagraph: boolean;

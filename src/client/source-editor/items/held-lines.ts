@@ -2,8 +2,8 @@ import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
 import { isBlankLine, linesOf } from '../line-moves.js';
-import { itemsFrom, markOf } from './list-items.js';
 import { isItem, type Place, whatStandsAt } from '../text-structure.js';
+import { itemsFrom, markOf } from './list-items.js';
 
 /** What stands on a line, counted from 1. */
 export const placeOn = (state: EditorState, line: number): Place =>

@@ -2,6 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { EditStep } from '../edit-steps.js';
 import type { TextReplacement } from '../text-changes.js';
+import { isItem, type Marker } from '../text-structure.js';
 import {
   belongingsColumn,
   columnOf,
@@ -11,7 +12,6 @@ import {
   shiftedItem,
   textColumnOf,
 } from './list-items.js';
-import { isItem, type Marker } from '../text-structure.js';
 
 export function itemAround({ parent: list }: SyntaxNode): SyntaxNode | null {
   return list?.parent && isItem(list.parent) ? list.parent : null;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { type IndentDirection, moveItem } from './move-item.js';
 import { written } from '../testing/written-text.js';
+import { type IndentDirection, moveItem } from './move-item.js';
 
 test.each<[string, IndentDirection, string | null]>([
   ['- a\n- b|', 'indent', '- a\n  - b|'],

@@ -1,7 +1,9 @@
 import type { EditorState, StateCommand, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { type EditStep, inSteps } from '../edit-steps.js';
+import { previewBlockAt } from '../previews/live-previews.js';
 import type { TextReplacement } from '../text-changes.js';
+import { isGap, isItem, type Place, whatStandsAt } from '../text-structure.js';
 import {
   counted,
   itemAround,
@@ -27,8 +29,6 @@ import {
   shiftedItem,
   textColumnOf,
 } from './list-items.js';
-import { previewBlockAt } from '../previews/live-previews.js';
-import { isGap, isItem, type Place, whatStandsAt } from '../text-structure.js';
 
 export type IndentDirection = 'indent' | 'outdent';
 

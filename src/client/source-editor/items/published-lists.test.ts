@@ -2,13 +2,13 @@ import { insertNewlineAndIndent } from '@codemirror/commands';
 import type { StateCommand } from '@codemirror/state';
 import { expect, test } from 'vitest';
 import { renderMarkdown } from '../../../content/markdown/renderer.js';
+import { pastesFit } from '../insertion/pasted-lines.js';
 import { continueMarkup } from '../markdown-syntax.js';
 import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker } from '../markers/marker-keys.js';
+import { stateOf } from '../testing/written-text.js';
 import { moveItem } from './move-item.js';
-import { pastesFit } from '../insertion/pasted-lines.js';
 import { belongingsStay } from './removed-lines.js';
 import { reorder } from './reorder.js';
-import { stateOf } from '../testing/written-text.js';
 
 /** An item as it is published: its own texts, and the items in it. */
 interface Item {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { belongingsStay } from './removed-lines.js';
 import { stateOf } from '../testing/written-text.js';
+import { belongingsStay } from './removed-lines.js';
 
 test.each([
   ['- |a\n  - b\n    - c\n- d', '- b\n  - c\n- d'],

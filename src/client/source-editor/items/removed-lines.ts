@@ -2,10 +2,12 @@ import { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { TextRange } from '../../../types/source-lines.js';
 import { type EditStep, inSteps } from '../edit-steps.js';
-import { replacementsOf, type TextReplacement } from '../text-changes.js';
-import { counted } from './item-steps.js';
 import { changesWords } from '../key-owner.js';
 import { isBlankLine, linesOf, textLineBeside } from '../line-moves.js';
+import { quoteMarksOf } from '../margins.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { isItem, type Place, whatStandsAt } from '../text-structure.js';
+import { counted } from './item-steps.js';
 import {
   columnBehind,
   columnOf,
@@ -20,8 +22,6 @@ import {
   renumbered,
   shiftedItem,
 } from './list-items.js';
-import { isItem, type Place, whatStandsAt } from '../text-structure.js';
-import { quoteMarksOf } from '../margins.js';
 
 /** Whether a place is in the further lines of what an item says itself. */
 function isWrapped(state: EditorState, item: SyntaxNode, { line }: Place): boolean {

@@ -1,10 +1,11 @@
 import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { areOfKind, blockBeside, outerItemOn } from './block-lines.js';
 import type { EditStep } from '../edit-steps.js';
-import { counted, itemAround, markerLike, onItems, placed } from './item-steps.js';
 import { exchanged, type Gap, linesOf, passing, type Side, textLineBeside } from '../line-moves.js';
+import { isQuote, withParents } from '../text-structure.js';
+import { areOfKind, blockBeside, outerItemOn } from './block-lines.js';
+import { counted, itemAround, markerLike, onItems, placed } from './item-steps.js';
 import {
   columnOf,
   isLoose,
@@ -15,7 +16,6 @@ import {
   numberOf,
   renumbered,
 } from './list-items.js';
-import { isQuote, withParents } from '../text-structure.js';
 
 /** Items change places with one beside them, and the numbers stay where they are. */
 export function pastItem(

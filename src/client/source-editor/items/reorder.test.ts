@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { copyItems } from '../insertion/copy-items.js';
 import { liveMarkdown } from '../lines/live-decorations.js';
-import { reorder } from './reorder.js';
 import { stateOf, written } from '../testing/written-text.js';
+import { reorder } from './reorder.js';
 
 test.each([
   // Items pass items, each with all that belongs to it, and numbers stay where they are.

@@ -1,14 +1,14 @@
 import type { EditorState, StateCommand } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import type { SourceLineRange } from '../../../types/source-lines.js';
-import { areOfKind, blockBeside, blockOn, outerItemOn } from './block-lines.js';
 import { type EditStep, inSteps } from '../edit-steps.js';
-import { heldItems, heldLines, placeOn } from './held-lines.js';
 import { exchanged, linesOf, passing, type Side, textLineBeside } from '../line-moves.js';
-import { isLoose, neighbourOf } from './list-items.js';
 import { previewBlockAt } from '../previews/live-previews.js';
-import { outOfList, pastItem } from './reorder-items.js';
 import { isQuote } from '../text-structure.js';
+import { areOfKind, blockBeside, blockOn, outerItemOn } from './block-lines.js';
+import { heldItems, heldLines, placeOn } from './held-lines.js';
+import { isLoose, neighbourOf } from './list-items.js';
+import { outOfList, pastItem } from './reorder-items.js';
 
 const contains = (outer: SourceLineRange, inner: SourceLineRange): boolean =>
   outer.start <= inner.start && inner.end <= outer.end;

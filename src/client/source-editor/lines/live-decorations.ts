@@ -8,8 +8,10 @@ import {
   type ViewUpdate,
 } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
-import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import type { LiveSection } from '../previews/live-blocks.js';
+import { editedPositions, livePreviews, previewLineNumbers } from '../previews/live-previews.js';
+import { previewEntry } from '../previews/preview-entry.js';
+import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
   hangingOf,
@@ -22,10 +24,8 @@ import {
   type LiveVisualRange,
   liveVisualRangesForLine,
 } from './live-lines.js';
-import { editedPositions, livePreviews, previewLineNumbers } from '../previews/live-previews.js';
-import { HiddenTextWidget, LiveListMarkerWidget } from './live-widgets.js';
-import { previewEntry } from '../previews/preview-entry.js';
 import { liveEditingSuppression } from './live-suppression.js';
+import { HiddenTextWidget, LiveListMarkerWidget } from './live-widgets.js';
 
 type Surroundings = Pick<LiveLineContext, 'inFrontmatter' | 'inCodeBlock' | 'inMdxComponent'>;
 

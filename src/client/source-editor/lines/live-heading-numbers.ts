@@ -7,8 +7,8 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { gutterLineClass, GutterMarker } from '@codemirror/view';
-import { headingLevelOf } from './live-lines.js';
 import { livePreviews } from '../previews/live-previews.js';
+import { headingLevelOf } from './live-lines.js';
 
 class HeadingNumber extends GutterMarker {
   constructor(override readonly elementClass: string) {

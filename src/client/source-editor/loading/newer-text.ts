@@ -1,5 +1,5 @@
-import { lineChangesBetween } from '../../../../public/line-changes.js';
 import { hunksBetween } from '../../../../public/document-changes.js';
+import { lineChangesBetween } from '../../../../public/line-changes.js';
 import { minimalDocumentChange, type TextReplacement } from '../text-changes.js';
 
 /** Who changes more than this at once has written something else. */

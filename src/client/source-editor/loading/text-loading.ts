@@ -2,14 +2,14 @@ import { type StateEffect, Transaction } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
-import { minimalDocumentChange } from '../text-changes.js';
+import { areKeysForText } from '../key-owner.js';
 import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
-import { areKeysForText } from '../key-owner.js';
+import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
+import { minimalDocumentChange } from '../text-changes.js';
+import { startNewHistory } from '../undo-history.js';
 import { changesToNewerText } from './newer-text.js';
 import { placeInNewerText, type WritersPlace } from './writers-place.js';
-import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
-import { startNewHistory } from '../undo-history.js';
 
 const HIGHLIGHT_MS = 2400;
 

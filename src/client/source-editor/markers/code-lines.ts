@@ -1,9 +1,9 @@
 import type { EditorState, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { movesBlocks } from '../edit-steps.js';
+import { marginAt } from '../margins.js';
 import type { TextReplacement } from '../text-changes.js';
 import { isGap, type Place, treeAround, whatStandsAt, withParents } from '../text-structure.js';
-import { marginAt } from '../margins.js';
 
 /** A place in a line of code, or on one of its fences. */
 interface CodePlace extends Place {

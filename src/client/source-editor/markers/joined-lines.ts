@@ -1,6 +1,5 @@
 import type { EditorState, Line, TransactionSpec } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
-import type { TextReplacement } from '../text-changes.js';
 import {
   belongingsAt,
   columnBehind,
@@ -9,6 +8,7 @@ import {
   neighbourOf,
   numberOf,
 } from '../items/list-items.js';
+import type { TextReplacement } from '../text-changes.js';
 import { isGap, isHeading, isItem, isQuote, type Place, whatStandsAt } from '../text-structure.js';
 
 /**

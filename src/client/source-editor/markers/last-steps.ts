@@ -5,8 +5,8 @@ import {
   StateField,
   Transaction,
 } from '@codemirror/state';
-import { joinedLines } from './joined-lines.js';
 import { areKeysForText } from '../key-owner.js';
+import { joinedLines } from './joined-lines.js';
 
 /** What Enter and Backspace did before words, while nothing else has happened. */
 interface Step {

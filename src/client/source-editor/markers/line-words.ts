@@ -16,8 +16,8 @@ import {
 import { closestElement } from '../closest-element.js';
 import { outsideMarks } from '../inline/hidden-marks.js';
 import { areKeysForText, isWritingKey } from '../key-owner.js';
-import { markedPlace } from './marker-changes.js';
 import { whatStandsAt, wordsEndAt } from '../text-structure.js';
+import { markedPlace } from './marker-changes.js';
 
 /** Whether the cursor came to its place by Home: many press it where a line begins, to be sure. */
 const isHomePressed = StateField.define<boolean>({

@@ -13,6 +13,7 @@ import {
   numberOf,
   textColumnOf,
 } from '../items/list-items.js';
+import { marginAt } from '../margins.js';
 import {
   isGap,
   isHeading,
@@ -25,7 +26,6 @@ import {
   withBlanks,
   wordsEndAt,
 } from '../text-structure.js';
-import { marginAt } from '../margins.js';
 
 interface MarkedPlace extends Place {
   /** The innermost one of the line. */

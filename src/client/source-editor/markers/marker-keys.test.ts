@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker, lineWithin } from './marker-keys.js';
 import { written } from '../testing/written-text.js';
+import { backspaceAtMarker, deleteBeforeMarker, enterAtMarker, lineWithin } from './marker-keys.js';
 
 test.each([
   ['- a\n- |', '- a\n\n|'],

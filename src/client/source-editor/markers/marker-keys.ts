@@ -1,14 +1,14 @@
 import { type EditorState, type Extension, Prec, type StateCommand } from '@codemirror/state';
 import { type Command, keymap } from '@codemirror/view';
-import { joinedAbove, joinedLines } from './joined-lines.js';
-import { areKeysForText } from '../key-owner.js';
-import { codeBefore, codeBelow } from './code-lines.js';
-import { goOnBackward, lastSteps, takesMarker } from './last-steps.js';
-import { afterParsing } from '../markdown-syntax.js';
-import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 import { moveItem } from '../items/move-item.js';
-import { isHeading, whatStandsAt, withBlanks } from '../text-structure.js';
+import { areKeysForText } from '../key-owner.js';
 import { marginAt } from '../margins.js';
+import { afterParsing } from '../markdown-syntax.js';
+import { isHeading, whatStandsAt, withBlanks } from '../text-structure.js';
+import { codeBefore, codeBelow } from './code-lines.js';
+import { joinedAbove, joinedLines } from './joined-lines.js';
+import { goOnBackward, lastSteps, takesMarker } from './last-steps.js';
+import { itemBelow, lineAbove, lineBelow, markedPlace, withoutMarker } from './marker-changes.js';
 
 const moveOut = moveItem('outdent');
 

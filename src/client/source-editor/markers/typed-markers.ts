@@ -1,10 +1,10 @@
 import { EditorState, type Line } from '@codemirror/state';
 import { inSteps } from '../edit-steps.js';
-import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { counted } from '../items/item-steps.js';
 import { markerAt, neighbourOf, numberOf } from '../items/list-items.js';
-import { isItem, whatStandsAt } from '../text-structure.js';
 import { marginOf } from '../margins.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
+import { isItem, whatStandsAt } from '../text-structure.js';
 
 /** An empty item, its own box, and another marker or box that was typed behind them. */
 const TWO_MARKERS =

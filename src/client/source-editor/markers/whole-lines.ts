@@ -1,9 +1,9 @@
 import { EditorSelection, EditorState, type Extension, Prec, Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
-import { replacementsOf } from '../text-changes.js';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
 import { previewsAt } from '../previews/live-previews.js';
+import { replacementsOf } from '../text-changes.js';
 import { type Place, whatStandsAt } from '../text-structure.js';
 
 /** Whether a line is code or data, and does not begin it. */

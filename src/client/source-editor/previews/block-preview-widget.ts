@@ -3,8 +3,8 @@ import { enhanceImageLoadStates } from '../../../../public/image-preview.js';
 import { renderMarkdown } from '../../../content/markdown/renderer.js';
 import type { MarkdownRenderOptions } from '../../../types/documents.js';
 import { closestElement } from '../closest-element.js';
-import type { LivePreviewBlock } from './live-blocks.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
+import type { LivePreviewBlock } from './live-blocks.js';
 
 const GUTTER = /<div class="source-line-gutter"[^>]*>.*?<\/div>/gs;
 const WRAPPER_START = /^\s*<div class="source-block"[^>]*>\s*<div class="source-block-content">/;

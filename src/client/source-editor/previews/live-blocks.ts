@@ -4,8 +4,8 @@ import {
   mdxLiteComponentBlockAtLines,
 } from '../../../content/mdx-lite/syntax.js';
 import { markdownTableBlockAtLines } from '../../../content/tables/pipe-table.js';
-import { imageLineAttributes } from './image-lines.js';
 import { fenceOf, liveMdxComponentForLine } from '../lines/live-lines.js';
+import { imageLineAttributes } from './image-lines.js';
 
 interface SectionLines {
   readonly startLine: number;

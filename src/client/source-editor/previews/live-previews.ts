@@ -7,8 +7,15 @@ import {
 } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
-import { LiveBlockPreviewWidget } from './block-preview-widget.js';
 import { editedSelection } from '../lines/edited-selection.js';
+import { fenceOf } from '../lines/live-lines.js';
+import { liveEditingSuppression } from '../lines/live-suppression.js';
+import {
+  liveComponentInteraction,
+  liveRenderOptions,
+  liveTableInteraction,
+} from '../live-context.js';
+import { LiveBlockPreviewWidget } from './block-preview-widget.js';
 import {
   isPreviewBlock,
   keepsLiveSections,
@@ -19,13 +26,6 @@ import {
   previewBlocks,
   updatedLiveSections,
 } from './live-blocks.js';
-import {
-  liveComponentInteraction,
-  liveRenderOptions,
-  liveTableInteraction,
-} from '../live-context.js';
-import { fenceOf } from '../lines/live-lines.js';
-import { liveEditingSuppression } from '../lines/live-suppression.js';
 
 interface LivePreviews {
   readonly sections: readonly LiveSection[];

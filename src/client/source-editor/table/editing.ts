@@ -1,12 +1,13 @@
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { cellSourceFromText } from '../../../content/tables/cell-text.js';
+import { replaceMarkdownTableCell } from '../../../content/tables/pipe-table-editing.js';
 import {
   type MarkdownTableSelection,
   normalizeMarkdownTableSelection,
 } from '../../../content/tables/pipe-table.js';
-import { replaceMarkdownTableCell } from '../../../content/tables/pipe-table-editing.js';
 import type { LiveInteractionOptions, LiveTableSelection } from '../live-context.js';
 import { previewsAt } from '../previews/live-previews.js';
+import { canUndo, undo } from '../undo-history.js';
 import {
   type CellField,
   createCellInput,
@@ -17,6 +18,7 @@ import {
 import { mergedCellText } from './cell-merge.js';
 import { lostRowOf, paragraphAtLostRow, returnRow, type RowPosition } from './lost-row.js';
 import type { TableTranslator } from './messages.js';
+import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
 import { closeLiveTableToolbarMenus } from './palette.js';
 import { renderedCell } from './preview.js';
 import { showTableSelection } from './selection.js';
@@ -27,9 +29,7 @@ import {
   tableBlockAtLine,
   tableChanges,
 } from './source.js';
-import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
 import type { TableEdit } from './tools.js';
-import { canUndo, undo } from '../undo-history.js';
 
 export type LiveTableEditor = Omit<LiveInteractionOptions<LiveTableSelection>, 'locale'>;
 

@@ -1,9 +1,9 @@
 import type { Text } from '@codemirror/state';
+import { markdownTableSelectionFormatState } from '../../../content/tables/pipe-table-editing.js';
 import {
   type MarkdownTableSelection,
   normalizeMarkdownTableSelection,
 } from '../../../content/tables/pipe-table.js';
-import { markdownTableSelectionFormatState } from '../../../content/tables/pipe-table-editing.js';
 import { positionFloatingControl } from '../floating-control.js';
 import type { LiveTableSelection } from '../live-context.js';
 import { previewAtLine } from './preview.js';

@@ -1,6 +1,6 @@
 import { createElement } from '../../../../public/app/core/create-element.js';
-import type { MarkdownTableAlignment } from '../../../content/tables/pipe-table.js';
 import type { MarkdownTableFormatState } from '../../../content/tables/pipe-table-editing.js';
+import type { MarkdownTableAlignment } from '../../../content/tables/pipe-table.js';
 import type { TableTranslator } from './messages.js';
 import { createLiveTablePaletteControl, updateLiveTablePaletteState } from './palette.js';
 

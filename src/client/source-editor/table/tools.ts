@@ -1,4 +1,3 @@
-import type { MarkdownTableSelection } from '../../../content/tables/pipe-table.js';
 import {
   alignMarkdownTableColumns,
   applyMarkdownTableHighlightColor,
@@ -8,6 +7,7 @@ import {
   type MarkdownTableEditResult,
   markdownTableSelectionFormatState,
 } from '../../../content/tables/pipe-table-editing.js';
+import type { MarkdownTableSelection } from '../../../content/tables/pipe-table.js';
 import { closestElement } from '../closest-element.js';
 
 /** A new source for a table, or null where the edit does not fit it. */

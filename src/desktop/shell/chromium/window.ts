@@ -7,8 +7,8 @@ import type {
   WindowOptions,
   WindowState,
 } from '../types.js';
-import { type ChromiumPage, createChromiumPage, type Target } from './page.js';
 import type { DevTools } from './devtools.js';
+import { type ChromiumPage, createChromiumPage, type Target } from './page.js';
 import type { BrowserBounds } from './protocol.js';
 
 export interface ChromiumWindow extends ShellWindow {

@@ -1,5 +1,5 @@
-import { BrowserWindow, type BrowserWindowConstructorOptions, WebContentsView } from 'electron';
 import { fileURLToPath } from 'node:url';
+import { BrowserWindow, type BrowserWindowConstructorOptions, WebContentsView } from 'electron';
 import type { ShellView, ShellWindow, WindowOptions } from '../types.js';
 import { yieldDragRegions } from './drag-regions.js';
 import { createElectronPage, ISOLATED_PAGE } from './page.js';

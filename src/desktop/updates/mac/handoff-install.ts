@@ -16,8 +16,8 @@ import {
   waitForMacAppProcessesExit,
 } from './app-bundle.js';
 import { beginMacAppContentsReplacement } from './app-contents.js';
-import { removeHandoffFolder } from './handoff-update.js';
 import type { HandoffReady } from './handoff-ready.js';
+import { removeHandoffFolder } from './handoff-update.js';
 
 const EXIT_PATIENCE = { timeoutMs: 120_000, pollMs: 150 };
 const START_CONFIRMATION_MS = 2000;

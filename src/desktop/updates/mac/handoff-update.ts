@@ -1,13 +1,13 @@
 import { access, constants, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { isRecord } from '../../../../public/json-value.js';
 import {
   BUILD_INFO_FILENAME,
   LEGACY_BUILD_INFO_FILENAMES,
   normalizeBuildInfo,
 } from '../../../build-info.js';
 import type { BuildInfo } from '../../../types/build-info.js';
-import { isRecord } from '../../../../public/json-value.js';
 import { startDetachedProcess } from '../../processes.js';
 import type { UpdateCachePaths } from '../cache-paths.js';
 import {

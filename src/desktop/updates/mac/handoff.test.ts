@@ -7,12 +7,12 @@ import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readDesktopConfig, saveDesktopDevelopmentHandoff } from '../../configuration/config.js';
 import { developmentHandoffReceiptForManifest } from '../development-handoff.js';
 import { type RunTool, runMacTool } from './app-bundle.js';
+import { installPreparedMacDevelopmentHandoff, launchAndConfirmMacApp } from './handoff-install.js';
+import { readHandoffReady } from './handoff-ready.js';
 import {
   macAppBundlePathFromExecutable,
   prepareMacDevelopmentHandoffUpdate,
 } from './handoff-update.js';
-import { installPreparedMacDevelopmentHandoff, launchAndConfirmMacApp } from './handoff-install.js';
-import { readHandoffReady } from './handoff-ready.js';
 
 const TEAM = vi.hoisted(() => {
   const team = 'AB12CD34EF';

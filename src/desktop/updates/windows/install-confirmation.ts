@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { win32 } from 'node:path';
 import { moveWhenFree } from '../../files.js';
+import { WindowsInstallError } from './install-error.js';
 import type { InstallSystem, StartedApp } from './install-system.js';
 import { isSameWindowsPath, windowsInstalledAppPaths } from './layout.js';
-import { WindowsInstallError } from './install-error.js';
 
 export const WINDOWS_INSTALL_CONFIRM_ARGUMENT = '--corvane-install-confirm=';
 /** Also those of the app's earlier names. */

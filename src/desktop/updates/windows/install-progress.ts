@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { createTranslator, type LanguageTag, messageCatalog } from '../../../../public/i18n.js';
 import { escapeText } from '../../../content/html-escape.js';
-import type { WindowsInstallProgress } from './install.js';
 import type { WindowsInstallPlan } from './install-plan.js';
+import type { WindowsInstallProgress } from './install.js';
 
 /** `{version}` brings its own blank, or is empty. */
 export const WINDOWS_INSTALL_PROGRESS_MESSAGES = messageCatalog({

@@ -4,10 +4,9 @@ import { htmlDataUrl } from '../../pages/start-pages.js';
 import { shellPlatform } from '../../shell/platform.js';
 import type { ShellWindow } from '../../shell/types.js';
 import { state } from '../../state.js';
+import { APP_NAME, desktopLanguage, desktopText } from '../../texts/current-text.js';
 import { errorText } from '../../texts/error-text.js';
 import type { ApplicationMessageKey } from '../../texts/translators.js';
-import { APP_NAME, desktopLanguage, desktopText } from '../../texts/current-text.js';
-import { bootstrapWindowsApp, type InstanceLock, type WindowsInstallProgress } from './install.js';
 import {
   windowsAppBootstrapPlan,
   type WindowsBootstrapPlan,
@@ -16,6 +15,7 @@ import {
 } from './install-plan.js';
 import { showInstallProgressScript, windowsInstallProgressHtml } from './install-progress.js';
 import { installSystem } from './install-system.js';
+import { bootstrapWindowsApp, type InstanceLock, type WindowsInstallProgress } from './install.js';
 import { isPortableWindowsApp } from './layout.js';
 
 type FailedPlan = { readonly status: 'error'; readonly error: unknown };

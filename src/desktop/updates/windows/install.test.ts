@@ -1,6 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/machine.js';
-import { bootstrapWindowsApp, type WindowsInstallProgress } from './install.js';
 import {
   windowsAppBootstrapPlan,
   type WindowsBootstrapOptions,
@@ -8,6 +6,8 @@ import {
   type WindowsInstallPlan,
 } from './install-plan.js';
 import type { InstallSystem } from './install-system.js';
+import { bootstrapWindowsApp, type WindowsInstallProgress } from './install.js';
+import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/machine.js';
 import { cleanupLegacyWindowsInstallationAfterRename } from './upkeep.js';
 
 const HOME = `${LOCAL_APP_DATA}\\Corvane`;

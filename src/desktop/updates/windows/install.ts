@@ -1,10 +1,6 @@
 import { win32 } from 'node:path';
 import { createTranslator, type LanguageTag } from '../../../../public/i18n.js';
 import {
-  waitForWindowsRelaunchConfirmation,
-  WINDOWS_INSTALL_CONFIRM_ARGUMENT,
-} from './install-confirmation.js';
-import {
   appPutAside,
   copyPackage,
   quietly,
@@ -13,6 +9,10 @@ import {
   switchToNewApp,
   undoInterruptedSwitch,
 } from './app-switch.js';
+import {
+  waitForWindowsRelaunchConfirmation,
+  WINDOWS_INSTALL_CONFIRM_ARGUMENT,
+} from './install-confirmation.js';
 import { WindowsInstallError } from './install-error.js';
 import { WINDOWS_INSTALL_MESSAGES } from './install-messages.js';
 import type { WindowsInstallPlan } from './install-plan.js';

@@ -9,8 +9,8 @@ import { type UpdateCachePaths, updateCachePaths } from '../cache-paths.js';
 import { downloadArchive, type ZipArtifact, zipArtifact } from '../download.js';
 import { createSingleRuns } from '../single-run.js';
 import type { UpdateManifest } from '../types.js';
-import { unzip } from './unzip.js';
 import { WINDOWS_EXECUTABLE } from './layout.js';
+import { unzip } from './unzip.js';
 import { WINDOWS_UPDATE_WAIT_ARGUMENT, withoutWindowsUpdateArguments } from './update-arguments.js';
 
 type Files = typeof fs;

@@ -3,8 +3,8 @@ import type { WindowsShortcut } from '../../shell/types.js';
 import { state } from '../../state.js';
 import type { LanguageOptions } from '../../texts/language.js';
 import { createApplicationTranslator } from '../../texts/translators.js';
-import { holdsInstallation, removeInstallation } from './install.js';
 import { installSystem, type InstallSystem } from './install-system.js';
+import { holdsInstallation, removeInstallation } from './install.js';
 import {
   isInsideWindowsFolder,
   isPortableWindowsApp,

@@ -1,8 +1,8 @@
 import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { createCorvaneOpenLink, createCorvaneShareLink } from './corvane-open-link.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { createCorvaneOpenLink, createCorvaneShareLink } from './corvane-open-link.js';
 
 const query = (url: string) => Object.fromEntries(new URL(url).searchParams);
 

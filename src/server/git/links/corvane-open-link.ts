@@ -9,8 +9,8 @@ import { githubRepositoryIdentityFromRemote } from '../../repository/github-remo
 import { remoteBranchRef } from '../git-branch.js';
 import { type GitRunner, literalPath, runGitCommand } from '../git-command.js';
 import { pathVisibility } from '../hidden-files.js';
-import { createShareTranslator } from './git-share-translator.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
+import { createShareTranslator } from './git-share-translator.js';
 import { corvaneHttpsOpenUrl, corvaneShareUrl, normalizeGitRevision } from './hosted-links.js';
 
 export const CORVANE_OPEN_LINK_MESSAGES = messageCatalog({

@@ -1,8 +1,8 @@
 import { messageCatalog } from '../../../../public/i18n.js';
-import { EXTERNAL_COMMAND_STATES, type ExternalCommandState } from '../../external-command.js';
-import { createShareTranslator } from './git-share-translator.js';
-import type { MessageLanguage } from '../sync/git-sync-messages.js';
 import { truncateText } from '../../../content/truncate-text.js';
+import { EXTERNAL_COMMAND_STATES, type ExternalCommandState } from '../../external-command.js';
+import type { MessageLanguage } from '../sync/git-sync-messages.js';
+import { createShareTranslator } from './git-share-translator.js';
 
 export const SHARED_FETCH_FAILURE_MESSAGES = messageCatalog({
   'network_unavailable.message': ['GitHub is temporarily unavailable', '暂时无法连接 GitHub'],

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GitRunner } from '../git-command.js';
+import { syncSelectedFiles } from '../sync/git-sync.js';
+import { useGitFixture } from '../testing/use-git-fixture.js';
 import { sharedFetchFailurePrompt } from './git-share-fetch-failure.js';
 import {
   fastForwardSharedMain,
@@ -7,8 +9,6 @@ import {
   inspectSharedMainWithFetchRecovery,
   sharedMainWorktree,
 } from './git-share-open.js';
-import { syncSelectedFiles } from '../sync/git-sync.js';
-import { useGitFixture } from '../testing/use-git-fixture.js';
 
 const file = 'README.md';
 

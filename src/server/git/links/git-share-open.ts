@@ -10,9 +10,9 @@ import {
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { fetchBranch, isAncestor, remoteBranchRef } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { fastForward } from '../move/fast-forward.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
+import { fastForward } from '../move/fast-forward.js';
 
 const SHARED_BRANCH = 'main';
 const SHARED_MAIN_REF = remoteBranchRef(SHARED_BRANCH);

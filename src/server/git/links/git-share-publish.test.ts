@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
-import { publishCorvaneShareLink } from './git-share-publish.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { publishCorvaneShareLink } from './git-share-publish.js';
 
 const file = 'README.md';
 

@@ -6,16 +6,16 @@ import type {
   SharePublicationResult,
 } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
-import { agentPrompt } from '../agent-prompt.js';
 import { textProperty } from '../../external-command.js';
-import { createCorvaneShareLink } from './corvane-open-link.js';
+import { agentPrompt } from '../agent-prompt.js';
 import type { GitRunner } from '../git-command.js';
-import { publishCurrentBranch } from '../sync/git-publish-branch.js';
-import { createShareTranslator, type ShareTranslator } from './git-share-translator.js';
 import { gitStatusPayload } from '../git-status.js';
 import { stepOf } from '../git-step.js';
-import { syncSelectedFiles } from '../sync/git-sync.js';
+import { publishCurrentBranch } from '../sync/git-publish-branch.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
+import { syncSelectedFiles } from '../sync/git-sync.js';
+import { createCorvaneShareLink } from './corvane-open-link.js';
+import { createShareTranslator, type ShareTranslator } from './git-share-translator.js';
 
 export const GIT_SHARE_PUBLISH_MESSAGES = messageCatalog({
   'error.publishFailed': ['Could not complete the remote publication.', '无法完成远端发布。'],

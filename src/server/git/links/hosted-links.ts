@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { isMarkdownPath } from '../../../../public/file-address.js';
 import { pathText } from '../../../../public/json-value.js';
-import { HOSTED_SERVICE_URL } from '../../../product-identity.js';
 import { truncateText } from '../../../content/truncate-text.js';
+import { HOSTED_SERVICE_URL } from '../../../product-identity.js';
 
 export const CORVANE_HTTPS_OPEN_URL = `${HOSTED_SERVICE_URL}/open`;
 export const CORVANE_HTTPS_SHARE_URL = `${HOSTED_SERVICE_URL}/share`;

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
-import { type GitRunner, runGitCommand } from '../git-command.js';
 import { commonGitFolder } from '../../repository/head-files.js';
+import { type GitRunner, runGitCommand } from '../git-command.js';
 import { runnerAt } from '../git-step.js';
 import { findMoves, readJournal } from './move-journal.js';
 

@@ -3,8 +3,8 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { queueWrite } from '../../write-queue.js';
 import { runGitCommand } from '../git-command.js';
-import type { TestClone } from '../testing/git-fixture.js';
 import { gitOnFullDisk } from '../testing/full-disk.js';
+import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 import { fastForward } from './fast-forward.js';
 

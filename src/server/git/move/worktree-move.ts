@@ -17,8 +17,8 @@ import {
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
 import { type IncomingFiles, unreadableFiles, writeIncomingFiles } from './incoming-files.js';
 import { type IndexLock, lockIndex } from './index-lock.js';
-import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
 import { keepLateWords } from './late-words.js';
+import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
 import {
   abandonMoveFolder,
   createMoveFolder,

@@ -7,10 +7,12 @@ import type { RepositoryInfo } from '../../../types/repository.js';
 import { currentWorktreeBranch } from '../../repository/git-worktrees.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
+import { parseGitOid } from '../git-immutable-snapshot.js';
+import { runStep } from '../git-step.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { fastForward } from '../move/fast-forward.js';
-import { parseGitOid } from '../git-immutable-snapshot.js';
 import { assertNoGitOperationInProgress } from '../sync/git-preflight.js';
+import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
 import { applyPreparedDirtyRemoteMerge } from './git-remote-dirty-merge.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 import {
@@ -30,8 +32,6 @@ import {
   remoteMergeFailure,
   successfulRemoteMerge,
 } from './git-remote-results.js';
-import { runStep } from '../git-step.js';
-import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
 
 interface ApplyContext extends RemoteMergeContext {
   readonly repo: RepositoryInfo;

@@ -5,6 +5,10 @@ import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
+import { gitStatusPayload } from '../git-status.js';
+import { syncSelectedFiles } from '../sync/git-sync.js';
+import type { TestClone } from '../testing/git-fixture.js';
+import { useGitFixture } from '../testing/use-git-fixture.js';
 import {
   applyPreparedRemoteChanges,
   cancelPreparedRemoteChanges,
@@ -13,10 +17,6 @@ import {
 import { createRemoteMergePreparationStore } from './git-remote-preparations.js';
 import { prepareRemoteChanges, type RemotePreparationOptions } from './git-remote-prepare.js';
 import { recoveryNotes } from './recovery-notes.js';
-import { gitStatusPayload } from '../git-status.js';
-import { syncSelectedFiles } from '../sync/git-sync.js';
-import type { TestClone } from '../testing/git-fixture.js';
-import { useGitFixture } from '../testing/use-git-fixture.js';
 
 const text = 'one\ntwo\nthree\nfour\nfive\n';
 

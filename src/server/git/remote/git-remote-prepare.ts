@@ -12,7 +12,11 @@ import {
   createImmutableGitSnapshot,
   rebaseImmutableGitSnapshot,
 } from '../git-immutable-snapshot.js';
+import { readRepositoryChanges } from '../git-status.js';
+import { runnerAt } from '../git-step.js';
 import { assertNoGitOperationInProgress, type PathTest } from '../sync/git-preflight.js';
+import { readRemotePosition } from '../sync/git-publication.js';
+import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
 import { remoteSyncTranslator } from './git-remote-messages.js';
 import type {
   CleanRemoteMergePreparation,
@@ -28,10 +32,6 @@ import {
   remoteMergeFailure,
 } from './git-remote-results.js';
 import { inspectRemoteSync, type RemoteSyncOptions } from './git-remote-sync.js';
-import { readRepositoryChanges } from '../git-status.js';
-import { runnerAt } from '../git-step.js';
-import { createGitSyncGuard, hasDrifted } from '../sync/git-sync-guard.js';
-import { readRemotePosition } from '../sync/git-publication.js';
 
 export interface RemoteMergeOptions extends RemoteSyncOptions {
   readonly snapshotCommandRunner?: GitCommandRunner | undefined;

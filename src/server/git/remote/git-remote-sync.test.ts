@@ -2,8 +2,8 @@ import { createServer } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import { listenWithFallback } from '../../http/listen.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
-import { inspectRemoteSync } from './git-remote-sync.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { inspectRemoteSync } from './git-remote-sync.js';
 
 const now = () => new Date('2025-01-02T03:04:05Z');
 

@@ -15,11 +15,11 @@ import {
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { commandErrorText } from '../git-error-text.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
-import { type RemoteSyncTranslator, remoteSyncTranslator } from './git-remote-messages.js';
-import { countWaitingCommits } from '../sync/waiting-commits.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { failedAt, type GitStep, runnerAt, runStep, stepOf } from '../git-step.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';
+import { countWaitingCommits } from '../sync/waiting-commits.js';
+import { type RemoteSyncTranslator, remoteSyncTranslator } from './git-remote-messages.js';
 
 export interface RemoteSyncOptions extends MessageLanguage {
   readonly repo: RepositoryInfo;

@@ -2,9 +2,9 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
-import { preflightGitSync } from './git-preflight.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { preflightGitSync } from './git-preflight.js';
 
 const preflight = (repo: TestClone, locale = 'en') =>
   preflightGitSync({ repo, locale }, runGitCommand);

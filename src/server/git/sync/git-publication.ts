@@ -11,8 +11,8 @@ import type { GitRunner } from '../git-command.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
-import { isOnlySyncAhead } from './waiting-commits.js';
 import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
+import { isOnlySyncAhead } from './waiting-commits.js';
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
 export async function fetchRemoteBranch(

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { PublicationConsent } from '../../../types/git.js';
 import { runGitCommand } from '../git-command.js';
-import { publishCurrentBranch } from './git-publish-branch.js';
-import { syncSelectedFiles } from './git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { publishCurrentBranch } from './git-publish-branch.js';
+import { syncSelectedFiles } from './git-sync.js';
 
 /** Publishes the branch, and counts the pushes it took. */
 async function publish(clone: TestClone, consent: PublicationConsent = {}) {

@@ -1,6 +1,9 @@
 import type { GitSyncResult, PublicationConsent } from '../../../types/git.js';
 import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
+import { normalizeSelectedFiles } from '../git-selection.js';
+import { readRepositoryChanges } from '../git-status.js';
+import { refusal, runnerAt } from '../git-step.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
   fetchPublicationTarget,
@@ -9,13 +12,10 @@ import {
   setUpstream,
   verifyRemotePublication,
 } from './git-publication.js';
-import { normalizeSelectedFiles } from '../git-selection.js';
-import { readRepositoryChanges } from '../git-status.js';
-import { refusal, runnerAt } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
+import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { syncSelectedFiles } from './git-sync.js';
 import { assertNamedBranch, checkoutChanged } from './publication-target.js';
-import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 
 interface PublishBranchOptions extends MessageLanguage, PublicationConsent {
   readonly repo: GitSyncRepository;

@@ -1,13 +1,13 @@
 import { readCheckout, remoteBranchRef } from '../git-branch.js';
-import { UTF8_MESSAGES } from './git-commit-message.js';
-import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
-import { moveWorktree } from '../move/worktree-move.js';
 import { isMergeConflict, mergeTrees } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
+import { withTextFile } from '../git-text-file.js';
+import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
+import { moveWorktree } from '../move/worktree-move.js';
+import { UTF8_MESSAGES } from './git-commit-message.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, savedMeanwhile, type SyncRun } from './git-sync-run.js';
 import { replayedLogEntry } from './waiting-commits.js';
-import { withTextFile } from '../git-text-file.js';
 
 type Git = (...args: readonly string[]) => Promise<string>;
 

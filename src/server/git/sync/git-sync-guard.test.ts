@@ -2,8 +2,8 @@ import { rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { normalizeSelectedFiles, pathsWithOrigins } from '../git-selection.js';
-import { createGitSyncGuard, syncStateDriftKind } from './git-sync-guard.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { createGitSyncGuard, syncStateDriftKind } from './git-sync-guard.js';
 
 test('tells content that moved from a head that moved', async () => {
   const { user } = await useGitFixture();

@@ -1,16 +1,16 @@
 import type { RepositoryChange } from '../../../types/git.js';
 import { queueGitOperation } from '../../write-queue.js';
-import { remoteBranchRef } from '../git-branch.js';
 import { pathsToLeaveOut } from '../git-add-all.js';
+import { remoteBranchRef } from '../git-branch.js';
+import { pathsWithOrigins } from '../git-selection.js';
+import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
+import { fastForward } from '../move/fast-forward.js';
 import {
   fetchPublicationTarget,
   fetchRemoteBranch,
   readRemotePosition,
   type RemotePosition,
 } from './git-publication.js';
-import { pathsWithOrigins } from '../git-selection.js';
-import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
-import { fastForward } from '../move/fast-forward.js';
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';

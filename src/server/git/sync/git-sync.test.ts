@@ -2,9 +2,9 @@ import { rename, rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { runGitCommand } from '../git-command.js';
-import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
+import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
 
 async function sync(
   clone: TestClone,

@@ -1,11 +1,12 @@
 import type { GitSyncFailure, PublicationConsent, SyncedFiles } from '../../../types/git.js';
+import { queueGitOperation } from '../../write-queue.js';
 import { hasUpstreamBranch } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
+import { normalizeSelectedFiles } from '../git-selection.js';
+import { refusal } from '../git-step.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import { pushCommit, setUpstream, verifyRemotePublication } from './git-publication.js';
 import { replayOnRemote } from './git-replay.js';
-import { normalizeSelectedFiles } from '../git-selection.js';
-import { refusal } from '../git-step.js';
 import { commitSelection } from './git-sync-commit.js';
 import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
@@ -14,7 +15,6 @@ import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import { assertHeadUnmoved, ownCommit, type SyncRun, savedMeanwhile } from './git-sync-run.js';
 import { assertNamedBranch } from './publication-target.js';
 import { listWaitingFiles } from './waiting-commits.js';
-import { queueGitOperation } from '../../write-queue.js';
 
 export interface SyncOptions extends MessageLanguage, PublicationConsent {
   readonly repo: GitSyncRepository;

@@ -1,5 +1,5 @@
-import { remoteBranchRef } from '../git-branch.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
+import { remoteBranchRef } from '../git-branch.js';
 import type { GitRunner } from '../git-command.js';
 
 /**

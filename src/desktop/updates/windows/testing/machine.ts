@@ -1,7 +1,7 @@
 import { win32 } from 'node:path';
-import type { InstanceLock } from '../install.js';
 import { confirmWindowsAppLaunch } from '../install-confirmation.js';
 import type { InstallSystem } from '../install-system.js';
+import type { InstanceLock } from '../install.js';
 
 export const LOCAL_APP_DATA = 'C:\\Users\\Ann\\AppData\\Local';
 

@@ -76,6 +76,23 @@ test.each([
   ],
   ['blanks go', 'one \n\n\ntwo', 'one more\n\n\ntwo', 'one\n\ntwo', 'one more\n\ntwo', true],
   [
+    'empty lines go beside a new paragraph',
+    'one\n\n\ntwo',
+    'one\n\nmine\n\ntwo',
+    'one\n\ntwo',
+    'one\n\nmine\n\ntwo',
+    true,
+  ],
+  [
+    'a paragraph comes where empty lines went',
+    'one\n\n\ntwo',
+    'one\n\ntwo',
+    'one\n\ntheirs\n\ntwo',
+    'one\n\ntheirs\n\ntwo',
+    true,
+  ],
+  ['both take empty lines', 'a\n\n\n\nb', 'a\n\nb', 'A\n\nb', 'A\n\nb', true],
+  [
     'a paragraph is wrapped anew',
     'one two\nthree four\n',
     'one two\nthree and four\n',

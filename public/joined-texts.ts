@@ -15,10 +15,14 @@ const hasLastBreak = (text: string) => text === '' || text.endsWith('\n');
 /** All lines end with a break here, so that the last one is a line like any other. */
 const linesOf = (text: string): Lines => (hasLastBreak(text) ? text : `${text}\n`).split('\n');
 
-/** Lines of the earlier text, from a start to before an end, and what somebody made of them. */
-interface Change {
+/** Lines of the earlier text, from a start to before an end. */
+interface LineStretch {
   readonly start: number;
   readonly end: number;
+}
+
+/** What somebody made of them. */
+interface Change extends LineStretch {
   readonly lines: Lines;
 }
 
@@ -61,6 +65,16 @@ function hasDone(own: Change, change: Change): boolean {
   return change.start === change.end
     ? own.start <= change.start && change.start <= own.end && mine.includes(theirs)
     : isSameStretch(own, change) && mine === theirs;
+}
+
+/** Where somebody took empty lines: as all that stand together look alike, any of them may be meant. */
+function emptyLinesAround(before: Lines, { start, end, lines }: Change): LineStretch | null {
+  const isEmpty = (line: number) => before[line]?.trim() === '';
+  if (lines.length > 0 || !isEmpty(start)) return null;
+  let [first, last] = [start, end];
+  while (isEmpty(first - 1)) first -= 1;
+  while (isEmpty(last)) last += 1;
+  return { start: first, end: last };
 }
 
 /** From the first line on; at the same place the ones that were named first stay first. */
@@ -131,20 +145,26 @@ export function joinTexts(earlier: string, ownText: string, others: string): Joi
   const conflicts = settled.length > 0 ? [] : conflictsIn(allTheirs);
   const theirs = withoutConflicts(allTheirs, conflicts);
 
-  const own = changesBetween(before, mine);
   const ofOthers = settled.reduce<readonly Change[]>(
     (changes, conflict) => settledAsOne(changes, before, conflict),
     changesBetween(before, theirs),
   );
+  const isApart = (change: Change, changes: readonly Change[]) => {
+    const { start, end } = emptyLinesAround(before, change) ?? change;
+    return changes.every((other) => end <= other.start || other.end <= start);
+  };
+  // Who writes among empty lines needs them, and those that both took are not taken twice.
+  const written = ofOthers.filter(({ lines }) => lines.length > 0);
+  const own = changesBetween(before, mine).filter(
+    (change) => !emptyLinesAround(before, change) || isApart(change, written),
+  );
   const missing = ofOthers.filter((change) => !own.some((other) => hasDone(other, change)));
-  const isApart = ({ start, end }: Change) =>
-    own.every((change) => end <= change.start || change.end <= start);
   const isWhole = missing.every(
     (change) =>
-      isApart(change) || isOnlyTidied(before.slice(change.start, change.end), change.lines),
+      isApart(change, own) || isOnlyTidied(before.slice(change.start, change.end), change.lines),
   );
 
-  const result = appliedTo(before, [...own, ...missing.filter(isApart)]);
+  const result = appliedTo(before, [...own, ...missing.filter((change) => isApart(change, own))]);
   const joined = withConflicts(result, allTheirs, conflicts).join('\n');
   const [hadBreak, hasBreak, haveBreak] = texts.map(hasLastBreak);
   const endsWithBreak = hasBreak === hadBreak ? haveBreak : hasBreak;

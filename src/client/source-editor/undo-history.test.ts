@@ -37,6 +37,8 @@ test.each([
   ['- 1^^ / - 2', ' / - 1 and a half', '- 1 / - 1.5 / - 2', '- 1 / - 1.5 / - 2'],
   ['a^ / b / c^ / d', '', 'a / theirs / d', 'a / theirs / b / c / d'],
   ['a^^ / d', ' / b / c', 'a / b / theirs / d', 'a / theirs / d'],
+  ['a^^ / d', ' b ', 'a b / d', 'a / d'],
+  ['a^^ /  / d', ' /  / ', 'A /  / d', 'A /  / d'],
 ])('in %j, with %j written there and others making it %j, undo leads to %j', (...row) => {
   const [begin = '', insert = '', others = '', after] = row.map((text) =>
     text.replaceAll(' / ', '\n'),

@@ -75,8 +75,11 @@ const history = StateField.define<Steps>({
   },
 });
 
+/** Lines whose blanks at the end are no difference, as programs take them away. */
+const bareLines = (doc: Text) => doc.toJSON().map((line) => line.trimEnd());
+
 const linesAt = (doc: Text, from: number, to: number) =>
-  doc.slice(doc.lineAt(from).from, doc.lineAt(to).to).toJSON();
+  bareLines(doc.slice(doc.lineAt(from).from, doc.lineAt(to).to));
 
 /** Whether none of the lines that a step wrote is left: it is not worth a comparison of whole texts. */
 function isOverwritten({ doc, changes }: Step, lines: ReadonlySet<string>): boolean {
@@ -99,7 +102,11 @@ const changesInto = (doc: Text, text: string) =>
  */
 function besideOthers({ doc, changes, selection }: Step, now: Text): Step {
   const after = changes.apply(doc);
-  const { text } = joinTexts(doc.toString(), now.toString(), after.toString());
+  const [earlier, present, stepped] = [doc.toString(), now.toString(), after.toString()];
+  const beside = joinTexts(earlier, present, stepped);
+  // Lines that others only tidied up are still those that were written here.
+  const across = beside.isWhole ? beside : joinTexts(earlier, stepped, present);
+  const { text } = across.isWhole ? across : beside;
   const moved = selection.map(changesInto(after, text));
   return { doc: now, changes: changesInto(now, text), selection: moved };
 }
@@ -113,7 +120,7 @@ function go(way: 'undo' | 'redo'): StateCommand {
     let lines: ReadonlySet<string> | undefined;
     for (const [index, step] of [...steps[way].entries()].reverse()) {
       const isOwnText = doc.eq(step.doc);
-      if (!isOwnText && isOverwritten(step, (lines ??= new Set(doc.toJSON())))) continue;
+      if (!isOwnText && isOverwritten(step, (lines ??= new Set(bareLines(doc))))) continue;
       const { changes, selection } = isOwnText ? step : besideOthers(step, doc);
       if (changes.empty) continue;
       const inverted = changes.invert(doc);

@@ -106,8 +106,11 @@ const markdownLanguage = new Language(
   'markdown',
 );
 
-/** Longer than a text takes to be read up to the cursor, short enough to wait for. */
-const PARSE_MS = 100;
+/**
+ * Longer than a text takes to be read up to the cursor, also on a busy machine: a key that does not know
+ * its text would write something else.
+ */
+export const PARSE_MS = 1000;
 
 /** On an empty item it ends the list, also on the second one. */
 export const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false });

@@ -2,9 +2,7 @@ import { ensureSyntaxTree, language, syntaxTree } from '@codemirror/language';
 import type { EditorState, Line, Text } from '@codemirror/state';
 import type { SyntaxNode, Tree } from '@lezer/common';
 import type { TextRange } from '../../types/source-lines.js';
-
-/** Longer than a document takes to be read, short enough to wait for. */
-const PARSE_MS = 100;
+import { PARSE_MS } from './markdown-syntax.js';
 
 const LITERAL = new Set(['FencedCode', 'CodeBlock', 'Frontmatter', 'Tag']);
 

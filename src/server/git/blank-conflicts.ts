@@ -44,7 +44,7 @@ async function mergeVersions(
 }
 
 /**
- * Merges the files of a conflict in which nobody would see a difference. `listing` is all that "merge-tree"
+ * Merges the files of a conflict in which nobody would see a difference. `listing` is all that "merge-tree -z"
  * said. Answers the tree with the merged files, or else the first file that is left to people.
  */
 export async function mergeBlanks(
@@ -53,7 +53,7 @@ export async function mergeBlanks(
   files: readonly string[],
 ): Promise<{ readonly tree: string } | { readonly conflictingFile: string }> {
   const { repoRoot, run } = repository;
-  const [tree = '', ...lines] = listing.split('\n');
+  const [tree = '', ...lines] = listing.split('\0');
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-blanks-'));
   try {
     const merged: string[] = [];

@@ -9,7 +9,7 @@ const FILES = {
   '.gitignore': '/private/\n',
   'windows.md': 'one\r\ntwo\r\n',
   'plan.md': 'Plan\n=======\n\none\ntwo\nthree\n',
-  'long.md': '1\n2\n3\n4\n5\n6\n',
+  'long "list".md': '1\n2\n3\n4\n5\n6\n',
   'photo.png': '\0old',
   'docs/a.md': 'a\n',
 };
@@ -52,10 +52,10 @@ const STORIES: readonly Story[] = [
   },
   {
     name: 'words after a line that differs in blanks alone',
-    theirs: { 'long.md': '1  \n2\n3\n4\n5\nSIX\n' },
-    mine: { 'long.md': '1 \n2\n3\n4\n5\nsix\n' },
+    theirs: { 'long "list".md': '1  \n2\n3\n4\n5\nSIX\n' },
+    mine: { 'long "list".md': '1 \n2\n3\n4\n5\nsix\n' },
     help: /\n\nPublished:\nSIX\n\nYours:\nsix$/,
-    wayOut: (user) => user.write('long.md', '1\r\n2\n3\n4\n5\nSIX \n'),
+    wayOut: (user) => user.write('long "list".md', '1\r\n2\n3\n4\n5\nSIX \n'),
   },
   {
     name: 'lines at the end of a document',

@@ -31,7 +31,9 @@ export async function mergeTrees(
     const files = filesThatDiffer(error);
     let conflictingFile = firstConflictingFile(error);
     if (files) {
-      const listing = await merge().catch((conflict: unknown) => textProperty(conflict, 'stdout'));
+      const listing = await merge('-z').catch((conflict: unknown) =>
+        textProperty(conflict, 'stdout'),
+      );
       const merged = await mergeBlanks(repository, listing, files);
       if ('tree' in merged) return merged.tree;
       ({ conflictingFile } = merged);

@@ -116,6 +116,27 @@ test('a branch that somebody made beside the page is published only by its name'
   expect(await branches()).toBe('agent/draft\nmain');
 });
 
+test('nobody is asked about a branch that was left before the question could come', async () => {
+  const { page, write, git, primary } = await openShared({ 'README.md': '# Team notes\n' });
+  await git('switch', '--quiet', '--create', 'agent/draft');
+  await write('README.md', '# Our notes\n');
+  await page.waitForSelector('#git-sync-open:enabled[data-ui-tooltip*="agent/draft"]');
+  // The question waits until no other dialog is open.
+  const otherDialog = page.waitForSelector('#app-dialog:not([hidden])');
+  await page.route('**/api/git-sync?*', async (route) => {
+    await otherDialog;
+    await route.continue();
+  });
+  const answered = page.waitForResponse('**/api/git-sync?*');
+  await primary.click();
+  await page.click('#document-new');
+  await answered;
+  await git('switch', '--quiet', 'main');
+  await page.waitForSelector('#git-sync-open[data-ui-tooltip*="“main”"]');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#git-sync-result-help:has-text("in place of “agent/draft”")');
+});
+
 test('a conflict is left to the writer, and changes nothing by itself', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
   const { page, write, git, publish, primary } = shared;

@@ -52,9 +52,12 @@ function countSync(answer: SyncAnswer, fileCount: number, durationMs: number): v
   });
 }
 
-async function askForNewBranch({ name, commits }: NewBranch, askedAt: number): Promise<boolean> {
+async function askForNewBranch(
+  { name, commits }: NewBranch,
+  isExpected: boolean,
+): Promise<boolean> {
   const { confirmed } = await showAppDialog({
-    isExpected: await untilNobodyIsDisturbed(askedAt),
+    isExpected,
     title: t('sync.newBranchTitle'),
     message: [
       t('sync.newBranch', { branch: name }),
@@ -75,8 +78,13 @@ async function publish(askedAt: number): Promise<SyncAnswer> {
   try {
     const answer = await publishTo({ branch: state.currentRepoBranch });
     const newBranch = answer.ok ? undefined : answer.newBranch;
-    if (!newBranch || !(await askForNewBranch(newBranch, askedAt))) return answer;
-    return await publishTo({ branch: newBranch.name, createsBranch: true });
+    if (!newBranch) return answer;
+    const { name: branch } = newBranch;
+    const isExpected = await untilNobodyIsDisturbed(askedAt);
+    // The question waits for whoever writes, and an agent may have left the branch by then.
+    if (branch !== state.currentRepoBranch) return await publishTo({ branch });
+    if (!(await askForNewBranch(newBranch, isExpected))) return answer;
+    return await publishTo({ branch, createsBranch: true });
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || t('error.sync') };
   }

@@ -21,14 +21,18 @@ interface Step {
   readonly selection: EditorSelection;
 }
 
+/** How to take out of a text what only keeps the writer's place in it. */
+type Kept = Pick<Step, 'doc' | 'changes'>;
+
 interface Steps {
   readonly undo: readonly Step[];
   readonly redo: readonly Step[];
+  readonly kept: Kept | null;
   /** When the last one was written; 0 where nothing goes on from there. */
   readonly time: number;
 }
 
-const NO_STEPS: Steps = { undo: [], redo: [], time: 0 };
+const NO_STEPS: Steps = { undo: [], redo: [], kept: null, time: 0 };
 
 /** More than a day of writing. */
 const MOST_STEPS = 10_000;
@@ -37,6 +41,9 @@ const MOST_STEPS = 10_000;
 const PAUSE_MS = 500;
 
 const setSteps = StateEffect.define<Steps>();
+
+/** Tells what others wrote without the place that the shown text keeps for its writer. */
+export const keepsPlaceIn = StateEffect.define<string>();
 
 /** Letters, and what names no event: the page may make several changes for one press. */
 const GOES_ON = /^(?:input\.type|delete)\b|^$/;
@@ -56,12 +63,18 @@ function withWriting(steps: Steps, transaction: Transaction): Steps {
     const isSoon = time - steps.time < PAUSE_MS;
     if (event === 'input.type.compose' || (isBeside && isSoon && GOES_ON.test(event))) {
       const step = { ...last, doc: newDoc, changes: changes.compose(last.changes) };
-      return { undo: [...steps.undo.slice(0, -1), step], redo: [], time };
+      return { undo: [...steps.undo.slice(0, -1), step], redo: [], kept: null, time };
     }
   }
-  const step = { doc: newDoc, changes, selection: startState.selection };
-  return { undo: [...steps.undo.slice(-MOST_STEPS), step], redo: [], time };
+  const { doc, selection } = startState;
+  // Who writes in the place that was kept for them has made it, too.
+  const kept = steps.kept?.doc === doc ? steps.kept.changes : ChangeSet.empty(doc.length);
+  const step = { doc: newDoc, changes: changes.compose(kept), selection: selection.map(kept) };
+  return { undo: [...steps.undo.slice(-MOST_STEPS), step], redo: [], kept: null, time };
 }
+
+const changesInto = (doc: Text, text: string) =>
+  ChangeSet.of([...changesToNewerText(doc.toString(), text)], doc.length);
 
 const history = StateField.define<Steps>({
   create: () => NO_STEPS,
@@ -71,7 +84,10 @@ const history = StateField.define<Steps>({
     // Who puts the cursor elsewhere begins a new step.
     if (!transaction.docChanged) return transaction.selection ? { ...steps, time: 0 } : steps;
     const isOwn = transaction.annotation(Transaction.addToHistory) !== false;
-    return isOwn ? withWriting(steps, transaction) : steps;
+    if (isOwn) return withWriting(steps, transaction);
+    const { newDoc: doc, effects } = transaction;
+    const text = effects.find((effect) => effect.is(keepsPlaceIn))?.value;
+    return { ...steps, kept: text === undefined ? null : { doc, changes: changesInto(doc, text) } };
   },
 });
 
@@ -92,9 +108,6 @@ function isOverwritten({ doc, changes }: Step, lines: ReadonlySet<string>): bool
   });
   return !isAnyLeft;
 }
-
-const changesInto = (doc: Text, text: string) =>
-  ChangeSet.of([...changesToNewerText(doc.toString(), text)], doc.length);
 
 /**
  * A step in a text that others changed since: a line that they changed too stays as they left it, and
@@ -124,10 +137,12 @@ function go(way: 'undo' | 'redo'): StateCommand {
       const { changes, selection } = isOwnText ? step : besideOthers(step, doc);
       if (changes.empty) continue;
       const inverted = changes.invert(doc);
+      const { from, to } = state.selection.main;
+      const isThere = changes.touchesRange(from, to) !== false;
       const returned = {
         doc: changes.apply(doc),
         changes: inverted,
-        selection: selection.map(inverted, 1),
+        selection: isThere ? state.selection : selection.map(inverted, 1),
       };
       dispatch(
         state.update({

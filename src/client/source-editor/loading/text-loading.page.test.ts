@@ -43,6 +43,16 @@ test('the blank of who goes elsewhere goes too, and nobody saves it', async () =
   expect(page.changes).toEqual([]);
 });
 
+test('who takes back what they wrote in a line that was kept for them leaves none behind', async () => {
+  const page = await openEditor('');
+  showText(page, '- a\n- b^\n- c\n');
+  page.editor.setValue('- a\n- c\n', others);
+  await userEvent.keyboard('x{Control>}z{/Control}');
+  expect(page.editor.getValue()).toBe('- a\n- c\n');
+  await userEvent.keyboard('{Control>}y{/Control}y');
+  expect(page.editor.getValue()).toBe('- a\n- xy\n- c\n');
+});
+
 test('a text that somebody chose leaves the cursor between the lines that it changes', async () => {
   const page = await openEditor('');
   showText(page, 'one\ntw^o\nthree');

@@ -7,7 +7,7 @@ import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
 import { minimalDocumentChange } from '../text-changes.js';
-import { startNewHistory } from '../undo-history.js';
+import { keepsPlaceIn, startNewHistory } from '../undo-history.js';
 import { changesToNewerText } from './newer-text.js';
 import { placeInNewerText, type WritersPlace } from './writers-place.js';
 
@@ -80,6 +80,7 @@ export function loadTexts({
         ...(isMoved && { selection: { anchor: cursor } }),
         effects: [
           remoteMergeHighlightEffect.of(highlight),
+          ...(text === newText ? [] : [keepsPlaceIn.of(newText)]),
           ...(isSameDocument
             ? []
             : [documentLoadedEffect.of(null), toFirstLine, lookBesideDocument()]),

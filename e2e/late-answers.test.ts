@@ -80,7 +80,11 @@ test('letters go where they are typed, whatever arrives meanwhile', async () => 
 });
 
 test('an answer that a later one has overtaken takes nothing out of the tree', async () => {
-  const { page } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
+  const { page } = await openWorkbench({
+    files: { 'README.md': '# Notes\n' },
+    // The page looks at the tree by itself, too, and would get the answer that is held.
+    initScript: () => void Object.assign(window, { setInterval: () => 0 }),
+  });
   const makeFolder = async (name: string) => {
     await page.click('#file-tree', { button: 'right', position: { x: 100, y: 300 } });
     await page.click('[data-file-action="new-folder"]');
@@ -89,7 +93,9 @@ test('an answer that a later one has overtaken takes nothing out of the tree', a
     await page.waitForSelector('#app-dialog', { state: 'hidden' });
   };
   const release = await holdNextAnswer(page, '**/api/tree?*');
+  const asked = page.waitForRequest('**/api/tree?*');
   await makeFolder('first');
+  await asked;
   await makeFolder('second');
   await page.waitForSelector('#copy-toast:has-text("second")');
   release();

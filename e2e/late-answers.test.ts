@@ -283,6 +283,58 @@ test('what is typed goes into the document that was asked for, however late it c
   await hasText('team.md', '# we Team meet\n');
 });
 
+test('the app takes no page away whose words still wait for their documents', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },
+  });
+  const { keyboard } = page;
+  const leave = () => page.evaluate<unknown>('window.corvaneSaveEdits({ isLeaving: true })');
+  const text = (file: string) => readFile(path.join(root, file), 'utf8');
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-content');
+
+  const releasePlan = await holdNextAnswer(page, '**/api/document?*plan.md*');
+  await page.click('[data-tree-path="plan.md"]', { modifiers: ['Control'] });
+  await keyboard.press('Control+l');
+  await keyboard.type('we ');
+  await page.click('[data-tree-path="team.md"]', { modifiers: ['Control'] });
+  const left = leave();
+  releasePlan();
+  expect(await left).toBeNull();
+  expect(await text('plan.md')).toBe('# we Plan\n');
+
+  await page.reload();
+  const make = await holdNextAnswer(page, '**/api/create-document?*');
+  await page.click('#document-new');
+  await keyboard.type('fresh');
+  await keyboard.press('Enter');
+  await keyboard.type('hello');
+  const leftAgain = leave();
+  make();
+  expect(await leftAgain).toBeNull();
+  expect(await text('fresh.md')).toBe('# fresh\n\nhello');
+});
+
+test('words can be copied when the editor does not come that they were typed for', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n' },
+  });
+  const isTyped = () => document.querySelector<HTMLTextAreaElement>('#early-keys')?.value === 'we';
+  await page.route('**/source-editor.bundle.js*', async (route) => {
+    // The page before the reload has asked for it, too, and the test may be over by then.
+    const typed = page.waitForFunction(isTyped);
+    await typed.then(() => route.abort()).catch(() => undefined);
+  });
+  await page.reload();
+  const releasePlan = await holdNextAnswer(page, '**/api/document?*plan.md*');
+  await page.click('[data-tree-path="plan.md"]');
+  await page.keyboard.press('Control+l');
+  await page.keyboard.type('we');
+  await page.waitForSelector('#copy-toast:has-text("editor")');
+  releasePlan();
+  await expect.poll(() => page.locator('.file-version').inputValue()).toBe('we');
+});
+
 test('a click counts although what was pressed is drawn anew meanwhile', async () => {
   const { page, write } = await openWorkbench({
     files: { 'README.md': '[Plan](plan.md)\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },

@@ -19,7 +19,7 @@ import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
 import { resetRemoteSyncPolling } from './publishing/remote-check.js';
 import { reloadPage } from './writing/resume-writing.js';
-import { saveAllThatIsTyped } from './writing/save.js';
+import { saveWholePage } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
   drawAppearance(preferences);
@@ -43,7 +43,7 @@ export function handleSystemColorSchemeChange(): void {
 
 async function reloadInOtherLanguage(): Promise<void> {
   try {
-    await saveAllThatIsTyped();
+    await saveWholePage();
   } catch {
     showCopyToast(t('error.localeReload'));
     return;

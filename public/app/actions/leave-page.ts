@@ -2,7 +2,7 @@ import { flushRendererTelemetry } from '../../telemetry.js';
 import { fitsKeepalive, postJson } from '../core/requests.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
-import { latestKeys } from '../document/early-keys.js';
+import { hasEarlyWords } from '../document/early-keys.js';
 import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
 import { syncSourceToDisk, writeRequest } from './writing/save.js';
@@ -33,10 +33,11 @@ function lastWriteRequests() {
 
 /** The browser asks before it closes a page whose text cannot be saved on the way out. */
 export function handleBeforeUnload(event: BeforeUnloadEvent): void {
+  if (state.hasEditingEnded) return;
   commitOpenCell();
   const { unsavedText } = state;
   // Words whose document is still on its way cannot be sent.
-  if (latestKeys().text !== '') event.preventDefault();
+  if (hasEarlyWords()) event.preventDefault();
   if (!unsavedText || unsavedText.isGivenUp) return;
   if (!unsavedText.problem && fitsKeepalive(lastWriteRequests())) return;
   event.preventDefault();

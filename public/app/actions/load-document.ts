@@ -53,11 +53,6 @@ let latestLoad: Load = {
   end: Promise.resolve(),
 };
 
-/** Lets words come into their document that were typed before it was there. */
-export async function untilWordsAreWritten(): Promise<void> {
-  if (latestLoad.keys.text !== '') await latestLoad.end;
-}
-
 /** Saves what is left behind, and asks for the document. */
 async function requestDocument(
   path: string,
@@ -129,7 +124,7 @@ async function load(
   showLoadedDocument(answer.data, options);
   leaveShownText();
   await prepare?.();
-  if (keys.text !== '') await ensureSourceEditor().catch(() => undefined);
+  if (keys.text !== '') await ensureSourceEditor().catch(() => void offerWords(keys, askedAt));
   if (isLatest()) state.awaited = null;
   writeEarlyKeys(keys);
   return isLatest() ? 'shown' : 'overtaken';

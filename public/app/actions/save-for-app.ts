@@ -2,8 +2,7 @@ import { preferencesKept } from '../core/preferences.js';
 import { state } from '../core/state.js';
 import { endEditing } from '../core/unsaved-text.js';
 import { flushPageMemory } from './leave-page.js';
-import { untilWordsAreWritten } from './load-document.js';
-import { saveAllThatIsTyped } from './writing/save.js';
+import { saveWholePage } from './writing/save.js';
 
 /** A save that takes longer has failed by then. The app decides itself how long it waits. */
 const PATIENCE_MS = 16_000;
@@ -24,15 +23,12 @@ async function saveEdits({
   // The keyboard belongs to this page for as long as it is there, even under another one.
   body.inert = isLeaving;
   try {
-    if (!isTextDropped) {
-      await untilWordsAreWritten();
-      await saveAllThatIsTyped(PATIENCE_MS);
-    }
+    if (!isTextDropped) await saveWholePage(PATIENCE_MS);
   } catch (error) {
     body.inert = false;
     if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
     const message = error instanceof Error ? error.message : '';
-    return { file: state.unsavedText?.path ?? '', message };
+    return { file: state.unsavedText?.path ?? state.currentFile, message };
   }
   if (isLeaving) {
     endEditing();

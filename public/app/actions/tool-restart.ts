@@ -7,7 +7,7 @@ import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { reloadPage } from './writing/resume-writing.js';
-import { saveAllThatIsTyped } from './writing/save.js';
+import { saveWholePage } from './writing/save.js';
 
 const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
 const TOOL_RESTART_WAIT_INTERVAL_MS = 150;
@@ -42,12 +42,12 @@ async function restartToolAfterUpdate(): Promise<void> {
   state.toolRestartInFlight = true;
   showCopyToast(t('toast.toolUpdating'));
   try {
-    await saveAllThatIsTyped();
+    await saveWholePage();
     const answer = await requestJson('/api/restart', { method: 'POST' });
     if (!answer.ok) throw new Error(answer.error);
     await waitForToolRestart();
     // People type on while the server starts.
-    await saveAllThatIsTyped();
+    await saveWholePage();
     reloadPage();
   } catch {
     state.toolRestartInFlight = false;

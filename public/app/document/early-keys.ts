@@ -19,15 +19,23 @@ export interface EarlyKeys {
 const { earlyKeys: field } = elements;
 
 let latest: EarlyKeys = { inputs: [], text: '' };
+/** The latest ones, and earlier ones whose words are still to be written. */
+let awaiting: readonly EarlyKeys[] = [];
 let isComposing = false;
 
 export function latestKeys(): EarlyKeys {
   return latest;
 }
 
+/** Whether words stand in no document yet, whichever they were typed for. */
+export function hasEarlyWords(): boolean {
+  return awaiting.some(({ text }) => text !== '');
+}
+
 /** From here on keys are meant for another document. */
 export function expectKeys(keys: EarlyKeys = { inputs: [], text: '' }): void {
   latest = keys;
+  awaiting = [...awaiting.filter(({ text }) => text !== ''), keys];
   field.value = keys.text;
 }
 
@@ -41,7 +49,8 @@ export function leaveShownText(): void {
 export function writeEarlyKeys(keys = latest): void {
   const { mode, sourceEditor } = state;
   const isEditing = isEditingModeName(mode);
-  if (isEditing && !sourceEditor) return;
+  const mayEdit = canEditCurrentDocument();
+  if (mayEdit && !sourceEditor && (isEditing || keys.text !== '')) return;
   if (keys === latest) {
     // An input method has the field until its word is whole.
     if (isDocumentAwaited() || isComposing) return;
@@ -51,7 +60,7 @@ export function writeEarlyKeys(keys = latest): void {
   const { inputs, text } = keys;
   keys.inputs = [];
   keys.text = '';
-  if (!canEditCurrentDocument() || (!isEditing && text === '')) return;
+  if (!mayEdit || (!isEditing && text === '')) return;
   // Somebody reads already what they have written.
   if (!isEditing) sourceEditor?.setMode('live');
   sourceEditor?.replay(inputs);

@@ -10,23 +10,7 @@ import {
   writeEarlyKeys,
 } from '../../document/early-keys.js';
 
-/**
- * What was typed for a document that does not come goes into no other one: its writer can copy it, once
- * they pause. `askedAt` is when they asked for the document.
- */
-export async function offerWords(keys: EarlyKeys, askedAt: number): Promise<void> {
-  const isLatest = () => keys === latestKeys();
-  if (keys.text.trim() !== '') {
-    if (isLatest()) state.awaited = 'pause';
-    await untilNobodyIsDisturbed(askedAt);
-  }
-  const { text } = keys;
-  if (isLatest()) {
-    state.awaited = null;
-    expectKeys();
-    writeEarlyKeys();
-  }
-  if (text.trim() === '') return;
+async function showWords(text: string): Promise<void> {
   const field = createElement('textarea', 'field file-version', { readonly: true, rows: 6 });
   field.value = text;
   await showAppDialog({
@@ -37,4 +21,23 @@ export async function offerWords(keys: EarlyKeys, askedAt: number): Promise<void
     showCancel: false,
     confirmText: t('action.gotIt'),
   });
+}
+
+/**
+ * What was typed for a document that does not come goes into no other one: its writer can copy it, once
+ * they pause. `askedAt` is when they asked for the document.
+ */
+export async function offerWords(keys: EarlyKeys, askedAt: number): Promise<void> {
+  const isLatest = () => keys === latestKeys();
+  if (keys.text.trim() !== '') {
+    if (isLatest()) state.awaited = 'pause';
+    await untilNobodyIsDisturbed(askedAt);
+  }
+  if (isLatest()) {
+    state.awaited = null;
+    expectKeys();
+    writeEarlyKeys();
+  }
+  if (keys.text.trim() !== '') await showWords(keys.text);
+  keys.text = '';
 }

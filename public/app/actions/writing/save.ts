@@ -7,6 +7,8 @@ import type {
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
 import { joinTexts, withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
+import { delay } from '../../core/delay.js';
+import { isPageCovered } from '../../core/page-cover.js';
 import { noAnswer, postJson, type RefusalBody, WRITE_LIMIT_MS } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
@@ -17,6 +19,7 @@ import {
   recordSaveProblem,
   recordSaveUnderWay,
 } from '../../core/unsaved-text.js';
+import { hasEarlyWords } from '../../document/early-keys.js';
 import { updateSourceSyncStatus } from '../../document/save-status.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
 import { dropFrontmatterFacets } from '../../sidebar/frontmatter-filters.js';
@@ -30,6 +33,7 @@ const SOURCE_SYNC_DELAY_MS = 500;
 const LONGEST_DELAY_MS = 5000;
 const RETRY_DELAY_MS = 2000;
 const FLUSH_LIMIT_MS = 3000;
+const LOOK_INTERVAL_MS = 50;
 const EDITING_TELEMETRY_INTERVAL_MS = 300_000;
 /** A change that comes later than this after a key has another cause. */
 const LONGEST_KEY_HANDLING_MS = 100;
@@ -215,4 +219,17 @@ export async function saveAllThatIsTyped(limitMs = FLUSH_LIMIT_MS): Promise<void
     await flushPendingSourceSync({ limitMs });
     commitOpenCell();
   }
+}
+
+/**
+ * The same for whoever takes the page away, or its server: words that were typed for a document come
+ * into it first. Where the page has to ask about them, they are not saved.
+ */
+export async function saveWholePage(limitMs = FLUSH_LIMIT_MS): Promise<void> {
+  const endsAt = performance.now() + limitMs;
+  while (hasEarlyWords()) {
+    if (isPageCovered() || performance.now() > endsAt) throw new Error(t('earlyWords.title'));
+    await delay(LOOK_INTERVAL_MS);
+  }
+  await saveAllThatIsTyped(endsAt - performance.now());
 }

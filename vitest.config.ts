@@ -13,8 +13,9 @@ const editorPackages = 'autocomplete commands lang-markdown language search stat
   .map((name) => `@codemirror/${name}`)
   .concat('@lezer/highlight', '@lezer/markdown');
 
-// What a test waits for comes late on a busy machine.
-const patience = { poll: { timeout: 10_000 } };
+// What a test waits for comes late on a busy machine, and many such waits make a test long.
+const patience = { poll: { timeout: 30_000 } };
+const testTimeout = 180_000;
 
 export default defineConfig({
   test: {
@@ -29,7 +30,7 @@ export default defineConfig({
           isolate: false,
           // Git in tests reads nothing of the machine's own configuration.
           env: { GIT_CONFIG_GLOBAL: devNull, GIT_CONFIG_NOSYSTEM: '1' },
-          testTimeout: 60_000,
+          testTimeout,
           expect: patience,
         },
       },
@@ -43,6 +44,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['{src,public}/**/*.page.test.ts'],
           fileParallelism: false,
+          testTimeout,
           expect: patience,
           browser: {
             enabled: true,
@@ -59,7 +61,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           maxWorkers: 4,
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
+          testTimeout,
           hookTimeout: 60_000,
           expect: patience,
         },

@@ -92,14 +92,14 @@ test('paper has every row and every column of a table, and breaks no word that f
     },
   });
   const cells = page.locator('#document-content :is(th, td)');
-  for (const [file, count] of [
-    ['README.md', 54],
-    ['large.csv', 24_000],
+  for (const [file, head, count] of [
+    ['README.md', 'Column', 54],
+    ['large.csv', '2026-01-01', 24_000],
   ] as const) {
     await page.emulateMedia({ media: 'screen' });
     await page.setViewportSize({ width: 1280, height: 900 });
     await page.click(`[data-tree-path="${file}"]`);
-    await page.waitForURL(`**file=${file}*`);
+    await page.waitForSelector(`#document-content th:text-is("${head}")`);
     await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')));
     await expect.poll(() => cells.count()).toBe(count);
     await page.emulateMedia({ media: 'print' });

@@ -324,47 +324,43 @@ function intervening(fragment: string, moment: 'before' | 'after', act: () => Pr
   return { gitRunner: commandRunner, snapshotCommandRunner: commandRunner };
 }
 
-test(
-  'a merge that fails at any step leaves everything as before',
-  { timeout: 180_000 },
-  async () => {
-    const { user, repo, head, remoteCommit } = await behindClone({
-      ...theirs,
-      'new.md': 'new\n',
-      'other.md': `${text}six\n`,
-    });
-    await user.write('plan.md', mine);
-    await user.git('update-index', '--assume-unchanged', 'other.md');
-    await user.write('other.md', mine);
-    await user.git('rm', '--quiet', '--cached', '.gitignore');
-    await user.write('.git/info/exclude', '.gitignore\n');
-    const steps = [
-      ['Corvane remote merge recovery', 'after', 'create recovery ref'],
-      ['--no-recurse-submodules -m -u', 'after', 'merge remote'],
-      ['read-tree --reset', 'after', 'reset index'],
-      ['ls-files --modified', 'after', 'merge remote'],
-      ['Corvane merged remote changes', 'before', 'advance branch'],
-    ] as const;
-    for (const [fragment, moment, step] of steps) {
-      const killed = intervening(fragment, moment, () => Promise.reject(new Error('killed')));
-      const result = await mergeRemoteChanges({ repo, allowLocalChanges: true, ...killed });
-      expect(result, `${fragment} ${moment}`).toMatchObject({ code: 'merge_failed', step });
-      expect(await user.git('status', '--porcelain')).toBe('D  .gitignore\n M plan.md');
-      expect(await user.read('plan.md')).toBe(mine);
-      expect(await user.read('other.md')).toBe(mine);
-      expect(await user.git('rev-parse', 'HEAD')).toBe(head);
-      await expectNothingLeft(user);
-    }
-    // From here on the merge is done.
-    const late = intervening('Corvane merged remote changes', 'after', () =>
-      Promise.reject(new Error('killed')),
-    );
-    const merge = { repo, allowLocalChanges: true, ...late };
-    expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true });
-    expect(await user.git('rev-parse', 'HEAD')).toBe(remoteCommit);
+test('a merge that fails at any step leaves everything as before', async () => {
+  const { user, repo, head, remoteCommit } = await behindClone({
+    ...theirs,
+    'new.md': 'new\n',
+    'other.md': `${text}six\n`,
+  });
+  await user.write('plan.md', mine);
+  await user.git('update-index', '--assume-unchanged', 'other.md');
+  await user.write('other.md', mine);
+  await user.git('rm', '--quiet', '--cached', '.gitignore');
+  await user.write('.git/info/exclude', '.gitignore\n');
+  const steps = [
+    ['Corvane remote merge recovery', 'after', 'create recovery ref'],
+    ['--no-recurse-submodules -m -u', 'after', 'merge remote'],
+    ['read-tree --reset', 'after', 'reset index'],
+    ['ls-files --modified', 'after', 'merge remote'],
+    ['Corvane merged remote changes', 'before', 'advance branch'],
+  ] as const;
+  for (const [fragment, moment, step] of steps) {
+    const killed = intervening(fragment, moment, () => Promise.reject(new Error('killed')));
+    const result = await mergeRemoteChanges({ repo, allowLocalChanges: true, ...killed });
+    expect(result, `${fragment} ${moment}`).toMatchObject({ code: 'merge_failed', step });
+    expect(await user.git('status', '--porcelain')).toBe('D  .gitignore\n M plan.md');
+    expect(await user.read('plan.md')).toBe(mine);
+    expect(await user.read('other.md')).toBe(mine);
+    expect(await user.git('rev-parse', 'HEAD')).toBe(head);
     await expectNothingLeft(user);
-  },
-);
+  }
+  // From here on the merge is done.
+  const late = intervening('Corvane merged remote changes', 'after', () =>
+    Promise.reject(new Error('killed')),
+  );
+  const merge = { repo, allowLocalChanges: true, ...late };
+  expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true });
+  expect(await user.git('rev-parse', 'HEAD')).toBe(remoteCommit);
+  await expectNothingLeft(user);
+});
 
 test('a merge that meets an obstacle halfway is taken back', async () => {
   const { user, colleague, repo } = await behindClone(theirs);

@@ -19,6 +19,11 @@ test('runs in the named folder, prints more than a megabyte and takes paths lite
     await runGitCommand(root, ['add', '--all']);
     expect((await runGitCommand(root, ['show', ':s.md'])).stdout).toHaveLength(2 * 1024 * 1024);
 
+    // A file may have the name of a command that takes no input.
+    const named = ['hash-object', '--stdin', '--path', 'fetch'];
+    const { stdout: id } = await runGitCommand(root, named, { input: 'bracketed' });
+    expect((await runGitCommand(root, ['rev-parse', ':[s].md'])).stdout).toBe(id);
+
     const environment = { GIT_INDEX_FILE: join(root, 'private-index') };
     expect((await runGitCommand(root, ['ls-files'], { environment })).stdout).toBe('');
   } finally {

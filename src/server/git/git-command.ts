@@ -29,6 +29,11 @@ const SILENCE_LIMITS_MS = new Map([
   ['push', 600_000],
 ]);
 
+/** What Git is to do: settings may stand before it, and files or branches of such names behind it. */
+function commandOf(args: readonly string[]): string {
+  return args.find((arg, index) => !arg.startsWith('-') && args[index - 1] !== '-c') ?? '';
+}
+
 /** A parent process (a Git hook or alias) leaves these behind; they beat the folder Git runs in. */
 const INHERITED_REPOSITORY_VARIABLES = [
   'GIT_DIR',
@@ -84,7 +89,7 @@ export function runGitCommand(
     maxBuffer: OUTPUT_LIMIT,
     encoding,
     input,
-    silenceLimitMs: args.map((arg) => SILENCE_LIMITS_MS.get(arg)).find(Boolean),
+    silenceLimitMs: SILENCE_LIMITS_MS.get(commandOf(args)),
   });
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { sha256 } from '../hashes.js';
 import { worktreeGitFolder } from '../repository/head-files.js';
@@ -33,7 +33,9 @@ export function writeTakenWords(root: string, file: string, saved: SavedWords): 
   const place = placeOf(root, file);
   try {
     mkdirSync(path.dirname(place), { recursive: true });
-    writeFileSync(place, JSON.stringify(saved));
+    // Whole or not at all, also when the server is killed.
+    writeFileSync(`${place}.new`, JSON.stringify(saved));
+    renameSync(`${place}.new`, place);
   } catch {
     // Where nobody may write in Git's folder, the words last as long as the server.
   }

@@ -4,7 +4,7 @@ import { isComparable, likeness, lineChangesBetween, wordsOf } from './line-chan
 type Lines = readonly string[];
 
 /** Lines from a start to before an end. */
-interface LineStretch {
+export interface LineStretch {
   readonly start: number;
   readonly end: number;
 }

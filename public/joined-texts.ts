@@ -1,5 +1,6 @@
 import { type Conflict, conflictsIn, withConflicts, withoutConflicts } from './conflict-marks.js';
 import { hunksBetween, withLineFeeds } from './document-changes.js';
+import type { LineStretch } from './found-lines.js';
 import { lineChangesBetween } from './line-changes.js';
 
 type Lines = readonly string[];
@@ -15,13 +16,7 @@ const hasLastBreak = (text: string) => text === '' || text.endsWith('\n');
 /** All lines end with a break here, so that the last one is a line like any other. */
 const linesOf = (text: string): Lines => (hasLastBreak(text) ? text : `${text}\n`).split('\n');
 
-/** Lines of the earlier text, from a start to before an end. */
-interface LineStretch {
-  readonly start: number;
-  readonly end: number;
-}
-
-/** What somebody made of them. */
+/** What somebody made of some lines of the earlier text. */
 interface Change extends LineStretch {
   readonly lines: Lines;
 }

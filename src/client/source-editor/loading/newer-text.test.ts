@@ -1,5 +1,6 @@
-import { EditorState } from '@codemirror/state';
+import { ChangeSet, EditorState, Text } from '@codemirror/state';
 import { expect, test } from 'vitest';
+import { createRandom } from '../../../server/git/testing/random.js';
 import { changesToNewerText } from './newer-text.js';
 
 test.each([
@@ -22,5 +23,19 @@ test.each([
   expect(state.doc.toString()).toBe(text);
   if (newer.includes('|') && current !== '') {
     expect(state.selection.main.head).toBe(newer.indexOf('|'));
+  }
+});
+
+test('any text becomes any other one', () => {
+  for (let seed = 1; seed <= 2000; seed += 1) {
+    const random = createRandom(seed);
+    const [current = '', newer = ''] = [0, 1].map(() =>
+      Array.from({ length: random.below(12) }, () => random.pick(['one', 'two', ' ', '\n'])).join(
+        '',
+      ),
+    );
+    const changes = ChangeSet.of([...changesToNewerText(current, newer)], current.length);
+    const text = changes.apply(Text.of(current.split('\n'))).toString();
+    expect(text, `seed ${seed}`).toBe(newer);
   }
 });

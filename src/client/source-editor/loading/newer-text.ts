@@ -38,11 +38,12 @@ export function changesToNewerText(current: string, newer: string): readonly Tex
     after,
   )) {
     for (; line < beforeStart; line += 1) offset += (before[line] ?? '').length + 1;
+    // Lines go with the break behind them, the last ones with the break before them, if there is one.
     const isAtEnd = beforeEnd === before.length;
-    // Lines go with the break behind them, the last ones with the break before them.
+    const [above, below] = [isAtEnd && beforeStart > 0 ? '\n' : '', isAtEnd ? '' : '\n'];
     const join = (lines: readonly string[]) =>
-      lines.map((text) => (isAtEnd && beforeStart > 0 ? `\n${text}` : `${text}\n`)).join('');
-    const start = isAtEnd && beforeStart > 0 ? offset - 1 : offset;
+      lines.length > 0 ? above + lines.join('\n') + below : '';
+    const start = offset - above.length;
     const [old, now] = [before.slice(beforeStart, beforeEnd), after.slice(afterStart, afterEnd)];
     for (const { from, to, insert } of wordChanges(join(old), join(now))) {
       changes.push({ from: start + from, to: start + to, insert });

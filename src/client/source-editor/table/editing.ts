@@ -338,7 +338,9 @@ export function createTableEditing(
         scheduleRefresh();
         return;
       }
-      if (!docChanged || !selection) return;
+      // What is written into cells moves none of them.
+      const isInCells = transactions.some((each) => each.isUserEvent('table'));
+      if (!docChanged || !selection || isInCells) return;
       const { startLine, anchorRow, focusRow } = selection;
       const anchor = movedCell(change, { startLine, row: anchorRow });
       const focus = movedCell(change, { startLine, row: focusRow });

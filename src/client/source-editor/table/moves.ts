@@ -9,17 +9,40 @@ export interface TextChange {
   readonly changes: ChangeSet;
 }
 
+const cellsOf = (line: string) =>
+  line
+    .split('|')
+    .map((cell) => cell.trim())
+    .filter(Boolean);
+
+/** Finds a row by what no other one has in its cells, whatever others made of the rest. */
+function rowWithOwnCells(
+  before: readonly string[],
+  after: readonly string[],
+  row: number,
+): number | null {
+  const others = new Set(before.toSpliced(row, 1).flatMap(cellsOf));
+  const own = new Set(cellsOf(before[row] ?? '').filter((cell) => !others.has(cell)));
+  const isOwn = (line: string) => cellsOf(line).some((cell) => own.has(cell));
+  const found = after.findIndex(isOwn);
+  return found >= 0 && found === after.findLastIndex(isOwn) ? found : null;
+}
+
 function movedLine({ before, after, changes }: TextChange, number: number): number | null {
   const line = before.line(number);
+  const inPlace = after.lineAt(changes.mapPos(line.to, -1)).number;
+  if (!changes.touchesRange(line.from, line.to)) return inPlace;
+  const [lines = [], newLines = []] = [before, after].map((doc) => doc.toString().split('\n'));
+  const row = rowWithOwnCells(lines, newLines, number - 1);
+  if (row !== null) return row + 1;
+
   let isRewrittenWithOthers = false;
   changes.iterChangedRanges((from, to) => {
     const isTouched = from <= line.to && to >= line.from;
     isRewrittenWithOthers ||= isTouched && (from < line.from || to > line.to);
   });
-  if (!isRewrittenWithOthers) return after.lineAt(changes.mapPos(line.to, -1)).number;
-
-  const [lines, newLines] = [before, after].map((doc) => doc.toString().split('\n'));
-  const found = findLine(lines ?? [], newLines ?? [], number - 1).line;
+  if (!isRewrittenWithOthers) return inPlace;
+  const found = findLine(lines, newLines, number - 1).line;
   return found === null ? null : found + 1;
 }
 

@@ -13,6 +13,8 @@ export interface CellField extends CellPosition {
   readonly source: string;
   /** Set once somebody else deleted the row. */
   readonly lostRow?: LostRow;
+  /** What was put back of a lost row, for the words that are being typed into it. */
+  readonly returnedRow?: string;
 }
 
 interface CellFieldHandlers {

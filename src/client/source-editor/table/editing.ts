@@ -16,7 +16,13 @@ import {
   typeText,
 } from './cell-field.js';
 import { mergedCellText } from './cell-merge.js';
-import { lostRowOf, paragraphAtLostRow, returnRow, type RowPosition } from './lost-row.js';
+import {
+  lostRowOf,
+  paragraphAtLostRow,
+  returnedRowOf,
+  returnRow,
+  type RowPosition,
+} from './lost-row.js';
 import type { TableTranslator } from './messages.js';
 import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
 import { closeLiveTableToolbarMenus } from './palette.js';
@@ -181,7 +187,7 @@ export function createTableEditing(
     if (returned) {
       const { changes, startLine, row } = returned;
       view.dispatch({ changes, userEvent: 'table' });
-      field = { ...open, startLine, row };
+      field = { ...open, startLine, row, returnedRow: lostRow.source };
       selection = selectionOfCell({ startLine, row, column });
       return;
     }
@@ -224,6 +230,11 @@ export function createTableEditing(
     if (!edit || !isTyped || !write(view, edit.block, edit.source)) showRenderedCell(taken);
     if (!edit) return false;
 
+    const unneeded = !isTyped && move === 0 && returnedRowOf(view.state.doc, taken);
+    if (unneeded) {
+      selection = null;
+      view.dispatch({ changes: unneeded, userEvent: 'table' });
+    }
     const neighbour = move === 0 ? null : adjacentCell(edit.block.table, taken, move);
     if (neighbour) {
       selection = selectionOfCell(neighbour);
@@ -238,14 +249,17 @@ export function createTableEditing(
     rescueText();
     const view = getView();
     if (!view || !field) return;
-    const { input } = field;
+    const { input, lostRow } = field;
     if (documentRoot.activeElement === input && documentRoot.hasFocus()) return;
     const isDrawn = input.isConnected;
     const cell = isDrawn ? null : renderedCell(view.dom, field);
     if (!cell) {
       commitCell();
-      // Scrolled out of sight, the table took the focus along.
-      if (!isDrawn && selection) view.focus();
+      if (isDrawn) return;
+      // Where the row has gone, what is typed next stands below its table, as after Escape.
+      if (lostRow) view.dispatch({ selection: { anchor: lostRow.position }, filter: false });
+      // Scrolled out of sight or drawn anew, the table took the focus along.
+      view.focus();
       return;
     }
     const { selectionStart, selectionEnd } = input;
@@ -277,9 +291,11 @@ export function createTableEditing(
     scheduleRefresh();
   }
 
-  function leave(options?: { readonly commit?: boolean }): void {
+  function leave({ commit = true }: { readonly commit?: boolean } = {}): void {
     const startLine = selection?.startLine ?? 0;
-    clear(options);
+    // Whoever gives up what they typed has typed nothing.
+    if (!commit && field) field.input.value = field.source;
+    clear();
     const view = getView();
     const table = view && tableBlockAtLine(view.state.doc, startLine);
     if (!table) return;

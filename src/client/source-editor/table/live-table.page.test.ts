@@ -185,6 +185,23 @@ describe('a text that is typed while others delete its row', () => {
     );
   });
 
+  test.each(['{Escape}', '{Backspace}{Enter}'])('takes the row along with %s', async (keys) => {
+    const newer = withRows([`${ROWS[1]}\n`, '']);
+    await type(newer);
+    await userEvent.keyboard(keys);
+    expect([page.editor.getValue(), openField()]).toEqual([newer, null]);
+  });
+
+  test('begins below the table where nothing was typed before', async () => {
+    const newer = withRows([`${ROWS[1]}\n`, '']);
+    await userEvent.click(find('.cm-line:last-child'));
+    await userEvent.click(cell(2, 0));
+    page.editor.setValue(newer, { preserveSelection: true });
+    await expect.poll(openField).toBeNull();
+    await userEvent.keyboard('Read');
+    expect(page.editor.getValue()).toBe(newer.replace('\n\nThe', '\n\nRead\n\nThe'));
+  });
+
   test('stands for itself where the table is gone', async () => {
     await type('# Plan\n\nThe end.');
     await userEvent.keyboard('ly');

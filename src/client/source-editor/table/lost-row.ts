@@ -1,4 +1,5 @@
 import { ChangeSet, type Text } from '@codemirror/state';
+import type { TextRange } from '../../../types/source-lines.js';
 import type { TextReplacement } from '../text-changes.js';
 import { tableStart, type TextChange } from './moves.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
@@ -37,6 +38,15 @@ export function returnRow(
   const startLine = tableStart(ChangeSet.of(changes, doc.length).apply(doc), line);
   const row = startLine === null ? 0 : rowOfLine(startLine, line);
   return startLine === null || row === 0 ? null : { changes, startLine, row };
+}
+
+/** The line of a row that only came back for typed words, while it has none: it goes without them. */
+export function returnedRowOf(
+  doc: Text,
+  { returnedRow, ...row }: RowPosition & { readonly returnedRow?: string },
+): TextRange | null {
+  const { from, to, text } = doc.line(lineOfRow(row));
+  return text === returnedRow ? { from: from - 1, to } : null;
 }
 
 /** Gives what was typed into a lost row a paragraph of its own, where the row was. */

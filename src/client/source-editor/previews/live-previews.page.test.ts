@@ -48,6 +48,15 @@ test.each([
   expect(element('.cm-live-block-preview').offsetHeight).toBeGreaterThanOrEqual(345);
 });
 
+test('a table is no text when it is moved with the lines around it', async () => {
+  const { editor, view } = await openEditor('# a\n\nb\n\n| c |\n|---|\n| 1 |\n\nd');
+  view.dispatch({ selection: { anchor: 5, head: view.state.doc.line(8).from } });
+  editor.focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect(editor.getValue()).toBe('b\n\n| c |\n|---|\n| 1 |\n\n# a\n\nd');
+  expect(element('.cm-live-table').textContent).toContain('c');
+});
+
 test('a diagram is edited after a double press, and left alone by a single one', async () => {
   const { view } = await openEditor('text\n\n```mermaid\nflowchart TD\n```\n');
   const diagram = element('[data-mermaid-viewport]');

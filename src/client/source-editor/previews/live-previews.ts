@@ -81,19 +81,24 @@ function isCovered(previews: DecorationSet, position: number): boolean {
 
 /**
  * The blocks that have their previews now. Of the tables, only one that is just being written has none,
- * up to the line below it, where its next row will stand: `before` are the previews until now.
+ * up to the line below it, where its next row will stand: `before` are the previews until now. Who moves
+ * a table writes none.
  */
 function shownBlocks(
   state: EditorState,
   sections: readonly LiveSection[],
-  before: DecorationSet | null,
+  before: Omit<LivePreviews, 'sections'> | null,
 ): LivePreviewBlock[] {
   const { doc } = state;
   const edited = editedLines(state);
-  return previewBlocks(sections, edited).filter(({ type, startLine, endLine }) => {
+  return previewBlocks(sections, edited).filter(({ type, startLine, endLine, source }) => {
     if (type !== 'table' || before === null) return true;
     const isWritten = edited.some((line) => startLine <= line && line <= endLine + 1);
-    return !isWritten || isCovered(before, doc.line(endLine).from);
+    return (
+      !isWritten ||
+      isCovered(before.decorations, doc.line(endLine).from) ||
+      before.shown.some((block) => block.source === source)
+    );
   });
 }
 
@@ -138,7 +143,7 @@ export const livePreviews = StateField.define<LivePreviews>({
       isSameList(editedLines(startState), editedLines(state));
     const shown = isSameLine
       ? previews.shown
-      : shownBlocks(state, sections, isOtherText ? null : moved);
+      : shownBlocks(state, sections, isOtherText ? null : { ...previews, decorations: moved });
     const isSame =
       isSameList(shown, previews.shown) &&
       startState.facet(liveRenderOptions) === state.facet(liveRenderOptions);

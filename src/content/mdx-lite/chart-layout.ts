@@ -1,6 +1,7 @@
 import { arrangeLegend, LAST_LEGEND_ROW, type LegendEntry } from './chart-legend.js';
 import { HEIGHT, PLOT, WIDTH } from './chart-measures.js';
 import type { ChartModel, ChartSeries } from './chart-model.js';
+import { roundTo } from './chart-scale.js';
 import { arrangeValueAxis, type ValueAxis } from './chart-value-axis.js';
 import { arrangeXAxis, type XTick } from './chart-x-axis.js';
 import type { MdxTranslator } from './messages.js';
@@ -31,7 +32,7 @@ function tooltipOf({ series, labels, unit: chartUnit }: ChartModel, index: numbe
     if (value === undefined) return [];
     const name = unit || chartUnit;
     const suffix = name === '' || name === '%' ? name : ` ${name}`;
-    return [`${label}: ${Math.round(value * 100) / 100}${suffix}`];
+    return [`${label}: ${roundTo(2, value)}${suffix}`];
   });
   return [labels[index] ?? '', ...readings].filter((line) => line !== '').join('\\n');
 }

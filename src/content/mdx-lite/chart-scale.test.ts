@@ -27,7 +27,9 @@ test.each([
   [1234.5, '1235'],
   [-100.5, '-100'],
   [3.06, '3.1'],
-  [-0.04, '0'],
+  [0.034, '0.03'],
+  [-0.04, '-0.04'],
+  [-0, '0'],
 ])('the value %d is labelled %s', (value, label) => {
   expect(formatNumber(value)).toBe(label);
 });

@@ -56,6 +56,12 @@ export function formatAxisTick(tick: number, step: number): string {
   return String(Number(tick.toFixed(decimals)));
 }
 
+/** With so many decimals at most; what is not 0 keeps its first digit, or small rates all read 0. */
+export function roundTo(decimals: number, value: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale || Number(value.toPrecision(1));
+}
+
 export function formatNumber(value: number): string {
-  return String(Math.abs(value) >= 100 ? Math.round(value) : Math.round(value * 10) / 10);
+  return String(roundTo(Math.abs(value) >= 100 ? 0 : 1, value));
 }

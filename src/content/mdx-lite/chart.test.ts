@@ -82,7 +82,8 @@ test('columns and marks carry the readings that the page shows', () => {
   });
   const attributes = ['data-chart-x-index', 'data-chart-tooltip', 'aria-label'];
   const first = '0 Q1\\nA &quot;1&quot;: 3.14% Q1, A &quot;1&quot;: 3.14%';
-  const second = '1 Q2\\nA &quot;1&quot;: 0%\\nb: 1200% Q2, A &quot;1&quot;: 0%, b: 1200%';
+  const second =
+    '1 Q2\\nA &quot;1&quot;: -0.001%\\nb: 1200% Q2, A &quot;1&quot;: -0.001%, b: 1200%';
   expect(elements(html, 'circle class="mdx-chart-point"', ...attributes)).toEqual([
     first,
     second,

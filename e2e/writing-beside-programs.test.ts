@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
@@ -80,7 +80,7 @@ test('a writer goes along when others give their document another name', async (
   await type(' Birds sang.');
   await expect.poll(() => text('story.md')).toContain('late. Birds sang.');
 
-  await git('mv', 'story.md', 'morning.md');
+  renameSync(path.join(root, 'story.md'), path.join(root, 'morning.md'));
   writeFileSync(path.join(root, 'morning.md'), text('morning.md').replace('Begun', 'Ended'));
   await page.click('text="Go on there"');
   await page.waitForSelector('.cm-line:has-text("Ended")');
@@ -160,7 +160,10 @@ test.each(Array.from({ length: SEEDS }, (_, index) => FIRST_SEED + index))(
       'tick off': () => edit((text) => text.replace('[ ]', '[x]')),
       'add a task': () => add('## Log', (word) => `- [ ] ${word}\n\n## Log`),
       async rename() {
-        await git('mv', name(), `notes-${next()}.md`);
+        renameSync(path.join(root, name()), path.join(root, `notes-${next()}.md`));
+        // The page looks for it before Git knows its name, or after.
+        await wait(random() * 6000);
+        await git('add', '--all');
         await git('commit', '--quiet', '--message', 'Rename');
       },
       async merge() {

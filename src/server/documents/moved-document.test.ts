@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
@@ -11,9 +11,12 @@ test('a document is found under the name that it was given elsewhere, and no oth
   await server.post('/api/document?file=plan.md', {
     source: '# Plan\n\nAll that we want to do next.\n',
   });
-  await server.git('mv', 'plan.md', 'next.md');
+  await rename(path.join(server.root, 'plan.md'), path.join(server.root, 'then.md'));
+  expect(await placeOf('plan.md')).toMatchObject({ document: { path: 'then.md' } });
+  await rename(path.join(server.root, 'then.md'), path.join(server.root, 'next.md'));
   expect(await placeOf('plan.md')).toMatchObject({ document: { path: 'next.md' } });
 
+  await server.git('add', '--all');
   await server.git('commit', '--quiet', '--all', '--message', 'Rename');
   await writeFile(path.join(server.root, 'next.md'), '# Next\n\nAll that we want to do next.\n');
   await writeFile(path.join(server.root, 'new.md'), 'All that others want.\n');

@@ -5,6 +5,7 @@ import { type GitRunner, literalPath } from '../git/git-command.js';
 import { readCommittedFile } from '../git/object-reader.js';
 import { entryStatus } from '../repository/entry-types.js';
 import { isMarkdownPath } from '../repository/file-types.js';
+import { untrackedFiles } from '../repository/git-files.js';
 import { worktreeGitFolder } from '../repository/head-files.js';
 import { countChangedWords } from './changed-words.js';
 import { type DocumentStatusOptions, documentStatusPayload } from './document-status.js';
@@ -35,12 +36,17 @@ async function findMissingDocument(
  * The place of the document that came when another one went, and has most of its words. Git compares with
  * what was committed only, which may be a small part of what was written since.
  */
-async function findNewPlace(root: string, file: string, gitRunner: GitRunner): Promise<string> {
+async function findNewPlace(
+  root: string,
+  file: string,
+  untracked: readonly string[],
+  gitRunner: GitRunner,
+): Promise<string> {
   const { text, commit } = await findMissingDocument(root, file, gitRunner);
   const args = ['diff', '--no-renames', '--diff-filter=A', '--name-only', '-z', commit];
-  const arrived = (await gitRunner(root, args)).stdout.split('\0').filter(isMarkdownPath);
+  const added = (await gitRunner(root, args)).stdout.split('\0');
   let best = { place: '', deleted: Number.POSITIVE_INFINITY };
-  for (const place of arrived) {
+  for (const place of [...added, ...untracked].filter(isMarkdownPath)) {
     const candidate = await readDocumentText(path.join(root, place));
     const { deleted, earlier } = countChangedWords(text, candidate.text);
     if (deleted < best.deleted && deleted < earlier / 2) best = { place, deleted };
@@ -48,7 +54,7 @@ async function findNewPlace(root: string, file: string, gitRunner: GitRunner): P
   return best.place;
 }
 
-/** The page asks again and again, mostly between the same two changes of what Git knows. */
+/** The page asks again and again, mostly while no file comes or goes. */
 let latest = { key: '', place: '' };
 
 /** The document under the name that somebody gave it outside of the page; null when it was deleted. */
@@ -59,7 +65,10 @@ export async function findMovedDocument(
 ): Promise<DocumentStatus | null> {
   const { root, head } = repo;
   const index = entryStatus(path.join(worktreeGitFolder(root), 'index'));
-  const key = [root, head, index?.mtimeMs, file].join('\0');
-  if (key !== latest.key) latest = { key, place: await findNewPlace(root, file, gitRunner) };
+  const untracked = (await untrackedFiles(root)).map((entry) => entry.path);
+  const key = [root, head, index?.mtimeMs, file, ...untracked].join('\0');
+  if (key !== latest.key) {
+    latest = { key, place: await findNewPlace(root, file, untracked, gitRunner) };
+  }
   return latest.place ? documentStatusPayload(repo, latest.place, options) : null;
 }

@@ -1,6 +1,7 @@
 import { rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { sha256 } from '../hashes.js';
 import { useTestServer } from '../testing/test-server.js';
 
 test('a document is found under the name that it was given elsewhere, and no other one', async () => {
@@ -22,6 +23,12 @@ test('a document is found under the name that it was given elsewhere, and no oth
   await writeFile(path.join(server.root, 'new.md'), 'All that others want.\n');
   await server.git('add', '--all');
   expect(await placeOf('plan.md')).toMatchObject({ document: { path: 'next.md' } });
+
+  // Nobody but the page knows what this draft held.
+  await writeFile(path.join(server.root, 'final.md'), 'A draft.\n');
+  expect(await placeOf(`draft.md&sourceHash=${sha256('A draft.\n')}`)).toMatchObject({
+    document: { path: 'final.md' },
+  });
 
   await server.git('rm', '--quiet', 'a.md');
   expect(await placeOf('a.md')).toEqual({ document: null });

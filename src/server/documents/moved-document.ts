@@ -8,7 +8,11 @@ import { isMarkdownPath } from '../repository/file-types.js';
 import { untrackedFiles } from '../repository/git-files.js';
 import { worktreeGitFolder } from '../repository/head-files.js';
 import { countChangedWords } from './changed-words.js';
-import { type DocumentStatusOptions, documentStatusPayload } from './document-status.js';
+import {
+  type DocumentStatusOptions,
+  documentStatusPayload,
+  hashSource,
+} from './document-status.js';
 import { readDocumentText } from './document-text.js';
 import { textWithSavedWords } from './saved-words.js';
 
@@ -32,13 +36,19 @@ async function findMissingDocument(
   return { text: saved ?? (await readCommittedFile(root, commit, file)) ?? '', commit };
 }
 
+interface MissingFile {
+  readonly path: string;
+  /** The hash of the text that the page has of it. */
+  readonly sourceHash: string;
+}
+
 /**
- * The place of the document that came when another one went, and has most of its words. Git compares with
- * what was committed only, which may be a small part of what was written since.
+ * The place of the document that came when another one went, and has its text or most of its words. Git
+ * compares with what was committed only, which may be a small part of what was written since.
  */
 async function findNewPlace(
   root: string,
-  file: string,
+  { path: file, sourceHash }: MissingFile,
   untracked: readonly string[],
   gitRunner: GitRunner,
 ): Promise<string> {
@@ -48,6 +58,7 @@ async function findNewPlace(
   let best = { place: '', deleted: Number.POSITIVE_INFINITY };
   for (const place of [...added, ...untracked].filter(isMarkdownPath)) {
     const candidate = await readDocumentText(path.join(root, place));
+    if (hashSource(candidate.text) === sourceHash) return place;
     const { deleted, earlier } = countChangedWords(text, candidate.text);
     if (deleted < best.deleted && deleted < earlier / 2) best = { place, deleted };
   }
@@ -60,15 +71,15 @@ let latest = { key: '', place: '' };
 /** The document under the name that somebody gave it outside of the page; null when it was deleted. */
 export async function findMovedDocument(
   repo: RepositoryInfo,
-  file: string,
+  missing: MissingFile,
   { gitRunner, ...options }: DocumentStatusOptions & { readonly gitRunner: GitRunner },
 ): Promise<DocumentStatus | null> {
   const { root, head } = repo;
   const index = entryStatus(path.join(worktreeGitFolder(root), 'index'));
   const untracked = (await untrackedFiles(root)).map((entry) => entry.path);
-  const key = [root, head, index?.mtimeMs, file, ...untracked].join('\0');
+  const key = [root, head, index?.mtimeMs, ...Object.values(missing), ...untracked].join('\0');
   if (key !== latest.key) {
-    latest = { key, place: await findNewPlace(root, file, untracked, gitRunner) };
+    latest = { key, place: await findNewPlace(root, missing, untracked, gitRunner) };
   }
   return latest.place ? documentStatusPayload(repo, latest.place, options) : null;
 }

@@ -67,9 +67,12 @@ export const documentRoutes: RouteTable = {
   '/api/moved-document': async (exchange) => {
     const { request, response, url, context } = exchange;
     const repo = await localRequestRepository(exchange);
-    const file = documentFileFromRequest(url, repo);
+    const missing = {
+      path: documentFileFromRequest(url, repo),
+      sourceHash: url.searchParams.get('sourceHash') ?? '',
+    };
     const options = { canEdit: canEditRequest(request), gitRunner: context.gitRunner };
-    sendJson(response, 200, { document: await findMovedDocument(repo, file, options) });
+    sendJson(response, 200, { document: await findMovedDocument(repo, missing, options) });
   },
 
   '/api/watch': async (exchange) => {

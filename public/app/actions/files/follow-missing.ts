@@ -24,15 +24,16 @@ export async function followMissingDocument(): Promise<void> {
   const from = request?.path ?? '';
   const isMissing = () => state.goneFile === from && isCurrentDocumentRequest(request);
   if (!isMissing()) return;
+  const savedHash = () =>
+    state.unsavedText?.base.sourceHash ?? state.currentDocument?.sourceHash ?? '';
   const answer = await requestJson<MovedDocumentPayload>(
-    apiUrl('/api/moved-document', { file: from }),
+    apiUrl('/api/moved-document', { file: from, sourceHash: savedHash() }),
   );
   if (!isMissing()) return;
   const found = answer.ok ? answer.data.document : null;
   const file = found && { from, to: found.path };
-  const { base, sentHashes = [] } = state.unsavedText ?? {};
-  const savedHash = base?.sourceHash ?? state.currentDocument?.sourceHash;
-  if (file && [savedHash, ...sentHashes].includes(found.sourceHash)) {
+  const { sentHashes = [] } = state.unsavedText ?? {};
+  if (file && [savedHash(), ...sentHashes].includes(found.sourceHash)) {
     await goOnIn(file);
     return;
   }

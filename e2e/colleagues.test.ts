@@ -161,9 +161,9 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await page.click('.cm-line:has-text("Monday.")');
   await page.keyboard.type('Next ');
   await offer.click();
-  await page.waitForSelector('.cm-editor.cm-focused');
-  expect(await offer.isVisible()).toBe(false);
-  await eventually(agenda).toContain('Next ');
+  await page.keyboard.type('week ');
+  await offer.waitFor({ state: 'hidden' });
+  await eventually(agenda).toContain('Next week ');
 });
 
 test('what did not fit is merged at the next check after its writer has taken it back', async () => {
@@ -179,5 +179,5 @@ test('what did not fit is merged at the next check after its writer has taken it
   await eventually(() => bob.publish.textContent()).toBe('Check now');
   await check();
   await bob.page.waitForSelector('#document-content h1:text-is("Our notes")');
-  expect(await merge.isVisible()).toBe(false);
+  await merge.waitFor({ state: 'hidden' });
 });

@@ -191,7 +191,7 @@ test('newer data is shown in Preview and Live, and leaves all else as it is', as
   await page.waitForSelector('#document-content td:text-is("4")');
   await page.keyboard.type('na');
   expect(await filter.inputValue()).toBe('Anna');
-  expect(await page.locator('td:text-is("Ben")').isVisible()).toBe(false);
+  await page.locator('td:text-is("Ben")').waitFor({ state: 'hidden' });
 
   await page.click('#mode-live');
   await page.waitForSelector('.cm-content td:text-is("4")');

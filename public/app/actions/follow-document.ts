@@ -100,9 +100,11 @@ export async function followCommits(): Promise<void> {
 async function checkDocumentStatus(): Promise<void> {
   const request = currentDocumentRequest();
   if (!request) return;
+  const { goneFile } = state;
   const url = apiUrl('/api/document-status', { file: request.path });
   const answer = await requestJson<DocumentStatus>(url);
-  if (!isCurrentDocumentRequest(request)) return;
+  // The file may have been written anew meanwhile.
+  if (!isCurrentDocumentRequest(request) || state.goneFile !== goneFile) return;
   if (answer.ok || !mayFilesMove()) markDocumentGone(!answer.ok && isFileMissing(answer));
   if (!answer.ok) return;
   const isChanged = applyStatus(answer.data);

@@ -1,5 +1,4 @@
 import { withLineFeeds } from '../../../document-changes.js';
-import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { bringFileBack, recordEdit } from '../../core/unsaved-text.js';
 import { focusActiveDocumentSurface } from '../../document/focus.js';
@@ -15,9 +14,7 @@ export async function bringBackShownFile(): Promise<void> {
   // What was saved before is nowhere else either.
   recordEdit(withLineFeeds(currentDocument.source ?? ''));
   bringFileBack();
-  if (!(await syncSourceToDisk())) return;
-  const { activeElement } = document;
-  markDocumentGone(false);
-  // The button that was pressed goes with the bar.
-  if (activeElement === elements.unsavedTextBringBack) focusActiveDocumentSurface();
+  // The button that was pressed goes with the bar, and the next keys are for the text.
+  focusActiveDocumentSurface();
+  if (await syncSourceToDisk()) markDocumentGone(false);
 }

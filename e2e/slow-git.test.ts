@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
-import type { Request } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { listenWithFallback } from '../src/server/http/listen.js';
 import { openWorkbench } from './workbench.js';
@@ -10,17 +9,20 @@ test('each word is on the disk soon after it was typed, however long Git takes',
   const { page, root, git, write } = await openWorkbench({
     files: { 'README.md': '# Notes\n' },
     beforeGit: 'if [ -e .git/slow ]; then sleep 12; fi',
+    initScript: () => {
+      const ask = window.fetch;
+      let questions = 0;
+      window.fetch = (...request) => {
+        const [url] = request;
+        if (typeof url !== 'string' || !url.startsWith('/api/git-status')) return ask(...request);
+        questions += 1;
+        if (questions > 1) reportError(new Error('Git is asked twice at a time.'));
+        return ask(...request).finally(() => {
+          questions -= 1;
+        });
+      };
+    },
   });
-  const questions = new Set<Request>();
-  let mostQuestions = 0;
-  page.on('request', (request) => {
-    if (request.url().includes('/api/git-status')) questions.add(request);
-    mostQuestions = Math.max(mostQuestions, questions.size);
-  });
-  page.on('requestfinished', (request) => questions.delete(request));
-  page.on('requestfailed', (request) => questions.delete(request));
-  // So every question is counted, also one that is open now.
-  await page.reload();
   await write('.git/slow', '');
   await page.click('#mode-source');
   await page.locator('.cm-content').press('Control+End');
@@ -33,7 +35,6 @@ test('each word is on the disk soon after it was typed, however long Git takes',
       .toContain(`${word} `);
     await page.waitForTimeout(900);
   }
-  expect(mostQuestions).toBe(1);
 });
 
 test('a remote that says nothing is given up, and the tree goes on meanwhile', async () => {

@@ -13,7 +13,9 @@ test('reads the files of a commit, several at once and however long', async () =
   const read = (path: string) => readCommittedFile(user.root, commit, path);
   expect(await Promise.all(paths.map(read))).toEqual(['one', null, null, long, null, '']);
 
-  expect(await readCommittedFile(folder, commit, 'a b.md')).toBe(null);
-  expect(await readCommittedFile('/no/such/folder', commit, 'a b.md')).toBe(null);
+  for (const root of [folder, '/no/such/folder']) {
+    const answers = ['a b.md', 'docs'].map((path) => readCommittedFile(root, commit, path));
+    expect(await Promise.all(answers)).toEqual([null, null]);
+  }
   expect(await read('a b.md')).toBe('one');
 });

@@ -19,7 +19,7 @@ interface ObjectReader {
 let current: ObjectReader | null = null;
 
 /** Git answers with a line, which ends with the size of what it found, and then with that. */
-async function* answersIn(output: AsyncIterable<Buffer>): AsyncGenerator<Answer, null> {
+async function* answersIn(output: AsyncIterable<Buffer>): AsyncGenerator<Answer, undefined> {
   let chunks: Buffer[] = [];
   let length = 0;
   let wanted = 1;
@@ -41,7 +41,6 @@ async function* answersIn(output: AsyncIterable<Buffer>): AsyncGenerator<Answer,
       wanted = 1;
     }
   }
-  return null;
 }
 
 function startReader(root: string): ObjectReader {
@@ -68,7 +67,7 @@ function startReader(root: string): ObjectReader {
     async read(name) {
       idle.refresh();
       git.stdin.write(`${name}\n`);
-      return (await answers.next()).value;
+      return (await answers.next()).value ?? null;
     },
     end,
   };

@@ -1,5 +1,6 @@
 import type { ChangeSet, Text } from '@codemirror/state';
 import { findLine } from '../../../../public/found-lines.js';
+import { parseMarkdownTableRow } from '../../../content/tables/pipe-table.js';
 import type { LiveTableSelection } from '../live-context.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
 
@@ -10,10 +11,7 @@ export interface TextChange {
 }
 
 const cellsOf = (line: string) =>
-  line
-    .split('|')
-    .map((cell) => cell.trim())
-    .filter(Boolean);
+  (parseMarkdownTableRow(line)?.cells ?? []).map(({ content }) => content).filter(Boolean);
 
 /** Finds a row by what no other one has in its cells, whatever others made of the rest. */
 function rowWithOwnCells(
@@ -32,7 +30,7 @@ function movedLine({ before, after, changes }: TextChange, number: number): numb
   const line = before.line(number);
   const inPlace = after.lineAt(changes.mapPos(line.to, -1)).number;
   if (!changes.touchesRange(line.from, line.to)) return inPlace;
-  const [lines = [], newLines = []] = [before, after].map((doc) => doc.toString().split('\n'));
+  const [lines, newLines] = [before.toJSON(), after.toJSON()];
   const row = rowWithOwnCells(lines, newLines, number - 1);
   if (row !== null) return row + 1;
 

@@ -18,7 +18,7 @@ test('an empty repository says what to do, and its first document appears', asyn
 });
 
 test('a file that is missing is named, and another one is shown', async () => {
-  const { page, root } = await openWorkbench({
+  const { page, root, write } = await openWorkbench({
     files: { 'docs/first.md': '# First\n\n[Second](second.md)\n', 'docs/second.md': '# Second\n' },
     address: '/?file=docs/gone.md',
   });
@@ -35,6 +35,13 @@ test('a file that is missing is named, and another one is shown', async () => {
   await expect.poll(() => page.locator(title).innerText()).toBe('Second');
   await page.click('#history-back');
   await page.waitForSelector(`${title}:text-is("First")`);
+  await write('docs/second.md', '# Second, again\n');
+  await page.click('#history-forward');
+  await page.waitForSelector(`${title}:text-is("Second, again")`);
+  expect(await page.locator('.document-tab.is-gone').count()).toBe(0);
+  await page.click('#history-back');
+  await page.waitForSelector(`${title}:text-is("First")`);
+  await rm(path.join(root, 'docs/second.md'));
   // Forward leads to a file that has gone.
   await page.click('#history-forward');
   await page.waitForFunction(

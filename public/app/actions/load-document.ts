@@ -23,7 +23,7 @@ import { ensureSourceEditor } from '../editing/editor-host.js';
 import { renderRepositoryHeader } from '../repository/status.js';
 import { markCurrentFile } from '../sidebar/tree.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
-import { resetDocumentWatch, resetStatusPolling } from './follow-document.js';
+import { markDocumentGone, resetDocumentWatch, resetStatusPolling } from './follow-document.js';
 import { applyDocumentData } from './show-document.js';
 import { endTabStep } from './step-tabs.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
@@ -90,6 +90,8 @@ function showLoadedDocument(
     applyRepositoryStatus(repository);
   }
   applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
+  // It may have been missing when it was last looked at.
+  markDocumentGone(false);
   markCurrentFile();
   resetStatusPolling();
   resetDocumentWatch();

@@ -1,3 +1,5 @@
+import { mkdir, rm } from 'node:fs/promises';
+import path from 'node:path';
 import { expect, test } from 'vitest';
 import { gitStatusPayload } from './git-status.js';
 import { mergeRemoteChanges } from './remote/git-remote-apply.js';
@@ -46,5 +48,14 @@ test('only a submodule that the user moved is published', async () => {
   const four = await addVersion('four');
   await user.git(...submodule, 'pull', '--quiet');
   expect(await sync()).toMatchObject({ ok: true, files: ['a.md', 'library'] });
+  expect(await published()).toBe(four);
+
+  // Most clones leave it empty.
+  await rm(path.join(user.root, 'library'), { recursive: true });
+  await mkdir(path.join(user.root, 'library'));
+  await user.git('update-index', '--cacheinfo', `160000,${three},library`);
+  await user.write('a.md', 'c');
+  expect(await gitStatusPayload({ repo })).toMatchObject({ changes: [{ path: 'a.md' }] });
+  expect(await sync()).toMatchObject({ ok: true, files: ['a.md'] });
   expect(await published()).toBe(four);
 });

@@ -16,7 +16,11 @@ export async function withoutOutdatedSubmodules(
   const isOutdated = async ({ path: file, status }: RepositoryChange) => {
     const folder = path.join(root, file);
     if (status !== 'modified' || !entryStatus(folder)?.isDirectory()) return false;
-    const commit = (await gitRunner(folder, ['rev-parse', 'HEAD'])).stdout.trim();
+    // A submodule that was not fetched has no commit of its own.
+    const { stdout } = await gitRunner(folder, ['rev-parse', '--verify', 'HEAD']).catch(() =>
+      gitRunner(root, ['rev-parse', '--verify', `:0:${file}`]),
+    );
+    const commit = stdout.trim();
     const search = ['log', '-1', '--format=%H', `--find-object=${commit}`, '--', literalPath(file)];
     return (await gitRunner(root, search)).stdout !== '';
   };

@@ -34,7 +34,7 @@ test('stops for conflicts, then for an operation that waits for the user', async
   await user.git('switch', '--quiet', '--create', 'other');
   await user.commit({ 'README.md': 'theirs' });
   await user.git('switch', '--quiet', 'main');
-  await user.commit({ 'README.md': 'ours' });
+  await user.commit({ 'README.md': 'ours', MERGE_HEAD: 'only a document' });
   await expect(user.git('merge', 'other')).rejects.toThrow();
   await expect(preflight(user)).rejects.toThrow('unresolved conflicts');
 

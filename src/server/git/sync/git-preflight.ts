@@ -33,7 +33,7 @@ async function hasConflicts(context: GitCheckContext, gitRunner: GitRunner): Pro
 
 async function operationsByRef(context: GitCheckContext, gitRunner: GitRunner): Promise<string[]> {
   const ask = async (...refs: string[]) => {
-    const args = ['rev-list', '--no-walk', '--ignore-missing', ...refs];
+    const args = ['rev-list', '--no-walk', '--ignore-missing', ...refs, '--'];
     return (await runStep(context, 'preflight', gitRunner, args)).stdout !== '';
   };
   // One question is enough as long as nothing waits.

@@ -28,6 +28,9 @@ function slipIn(command: string, action: () => Promise<unknown>): typeof runGitC
   };
 }
 
+/** A document may have the name of what Git has checked out. */
+const namedHead = { HEAD: '' };
+
 const changedFiles = (clone: TestClone, revision = 'HEAD') =>
   clone.git('show', '--no-renames', '--format=', '--name-status', revision);
 
@@ -120,7 +123,7 @@ describe('publishing', () => {
   });
 
   test('the origin gets a new branch only when somebody agreed to it', async () => {
-    const { user } = await useGitFixture();
+    const { user } = await useGitFixture({ files: namedHead });
     // As in a clone of one branch, which remembers no other.
     await user.git('config', 'remote.origin.fetch', '+refs/heads/main:refs/remotes/origin/main');
     await user.git('switch', '--quiet', '--create', 'fix/#1', 'origin/main');
@@ -359,7 +362,7 @@ describe('a commit that did not reach the remote', () => {
 
   /** Two syncs whose pushes failed, the second one with an edit of what the first one wrote. */
   async function waitingClone() {
-    const fixture = await useGitFixture({ files: { 'a.md': lines } });
+    const fixture = await useGitFixture({ files: { 'a.md': lines, ...namedHead } });
     const { user, originRoot } = fixture;
     for (const text of ['one', 'ONE']) {
       await user.write('a.md', lines.replace('1', text));

@@ -62,6 +62,7 @@ export async function assertMayCreateBranch(
     'HEAD',
     '--not',
     ...published,
+    '--',
   );
   const message = gitSyncTranslator(language)('error.newBranch', { branch: name });
   throw failedAt('validate', new NewBranchError({ name, commits: Number(commits) }, message));

@@ -32,7 +32,8 @@ async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<s
 /** How many commits the branch holds that no branch of the remote has. */
 export async function countWaitingCommits({ repo, gitRunner }: Branch): Promise<number> {
   // A branch without any commit has no HEAD.
-  const args = ['rev-list', '--count', '--ignore-missing', 'HEAD', '--not', '--remotes=origin'];
+  const options = ['--count', '--ignore-missing'];
+  const args = ['rev-list', ...options, 'HEAD', '--not', '--remotes=origin', '--'];
   return Number((await gitRunner(repo.root, args)).stdout);
 }
 
@@ -45,7 +46,7 @@ export async function listWaitingFiles({ repo, gitRunner }: Branch): Promise<rea
 
 /** Whether everything that the remote lacks was made by earlier syncs. */
 export async function isOnlySyncAhead(run: Branch): Promise<boolean> {
-  const range = ['HEAD', '--not', remoteBranchRef(run.repo.branch)];
+  const range = ['HEAD', '--not', remoteBranchRef(run.repo.branch), '--'];
   const { stdout } = await run.gitRunner(run.repo.root, ['rev-list', ...range]);
   const commits = stdout.split('\n').filter(Boolean);
   if (commits.length === 0) return false;

@@ -128,8 +128,8 @@ describe('formatting a selection', () => {
   });
 
   test('tells what the selected cells have in common', () => {
-    const source = table('| **a** | _**b**_ |', '|:---:|---|', '| **1** | 2 |');
-    expect(markdownTableSelectionFormatState(source, cells(0, 0, 1, 0))).toMatchObject({
+    const source = table('| **a** | _**b**_ |', '|:---:|---|', '| **1** | 2 |', '|  | |');
+    expect(markdownTableSelectionFormatState(source, cells(0, 0, 2, 0))).toMatchObject({
       bold: true,
       italic: false,
       color: null,

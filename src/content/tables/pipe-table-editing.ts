@@ -189,10 +189,14 @@ export function markdownTableSelectionFormatState(
   const selection = normalizeMarkdownTableSelection(corners, table);
   if (!table || !selection) return null;
   const { minRow, maxRow, minColumn, maxColumn } = selection;
-  const formats = table.visualRows
+  const cells = table.visualRows
     .slice(minRow, maxRow + 1)
-    .flatMap((row) => row.cells.slice(minColumn, maxColumn + 1))
-    .map((cell) => parseMarkdownTableCellFormat(cell.content));
+    .flatMap((row) => row.cells.slice(minColumn, maxColumn + 1));
+  // A cell without words takes no format, and would be the one that differs.
+  const written = cells.filter((cell) => cell.content !== '');
+  const formats = (written.length > 0 ? written : cells).map((cell) =>
+    parseMarkdownTableCellFormat(cell.content),
+  );
   const alignments = table.alignments.slice(minColumn, maxColumn + 1);
   return {
     bold: commonValue(formats.map((format) => format.bold)),

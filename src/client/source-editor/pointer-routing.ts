@@ -87,6 +87,8 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
   }
   if (options.getMode() !== 'live') return;
   const isTaken = takeLivePress(event, view, options);
+  // The menu of a cell leaves the keys where they are.
+  if (event.button !== 0 && closestElement(event.target, '.cm-live-block-preview-table')) return;
   const place = isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null;
   giveKeys(view, place === null ? null : { place, ...sourceAt(view.state, place) });
   if (!isTaken && isLiveBlankClick(event)) {

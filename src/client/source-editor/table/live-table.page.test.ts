@@ -209,6 +209,14 @@ describe('a text that is typed while others delete its row', () => {
   });
 });
 
+test("a cell's menu leaves the keys to the text", async () => {
+  await userEvent.click(find('.cm-line:last-child'));
+  await userEvent.keyboard('{End} A');
+  await userEvent.click(cell(1, 0), { button: 'right' });
+  await userEvent.keyboard('B');
+  expect(page.editor.getValue()).toBe(`${DOCUMENT} AB`);
+});
+
 describe('selected cells', () => {
   test('take keys in place of the text at the cursor', async () => {
     await userEvent.dragAndDrop(cell(1, 0), cell(2, 1));

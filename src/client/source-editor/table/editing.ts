@@ -188,7 +188,7 @@ export function createTableEditing(
       const { changes, startLine, row } = returned;
       view.dispatch({ changes, userEvent: 'table' });
       field = { ...open, startLine, row, returnedRow: lostRow.source };
-      selection = selectionOfCell({ startLine, row, column });
+      selection ??= selectionOfCell({ startLine, row, column });
       return;
     }
     field = null;
@@ -231,10 +231,7 @@ export function createTableEditing(
     if (!edit) return false;
 
     const unneeded = !isTyped && move === 0 && returnedRowOf(view.state.doc, taken);
-    if (unneeded) {
-      selection = null;
-      view.dispatch({ changes: unneeded, userEvent: 'table' });
-    }
+    if (unneeded) view.dispatch({ changes: unneeded, userEvent: 'table' });
     const neighbour = move === 0 ? null : adjacentCell(edit.block.table, taken, move);
     if (neighbour) {
       selection = selectionOfCell(neighbour);
@@ -354,8 +351,10 @@ export function createTableEditing(
         scheduleRefresh();
         return;
       }
-      // What is written into cells moves none of them.
-      const isInCells = transactions.some((each) => each.isUserEvent('table'));
+      // What is written into cells moves none of them, unless a row comes or goes.
+      const isInCells =
+        change.before.lines === change.after.lines &&
+        transactions.some((each) => each.isUserEvent('table'));
       if (!docChanged || !selection || isInCells) return;
       const { startLine, anchorRow, focusRow } = selection;
       const anchor = movedCell(change, { startLine, row: anchorRow });

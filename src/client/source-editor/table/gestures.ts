@@ -103,10 +103,11 @@ export function createTableGestures(editing: TableEditing, editor: LiveTableEdit
     }
     take(event);
     closeLiveTableToolbarMenus(view.dom);
+    // First, since a row that came back for the open cell may go with it.
+    editing.select(selectionOfCell(cell));
     editing.commitCell();
-    const selection = selectionOfCell(cell);
-    editing.select(selection);
-    onSelect(selection);
+    const selection = editing.selection();
+    if (selection) onSelect(selection);
     beginPress(event, false);
     capturePointer(event.pointerId);
   }

@@ -192,6 +192,15 @@ describe('a text that is typed while others delete its row', () => {
     expect([page.editor.getValue(), openField()]).toEqual([newer, null]);
   });
 
+  test('takes the row along when a cell below is pressed, which then opens', async () => {
+    const newer = withRows([`${ROWS[1]}\n`, '']);
+    await type(newer);
+    await userEvent.keyboard('{Backspace}');
+    await userEvent.click(cell(3, 1));
+    await userEvent.keyboard('!{Enter}');
+    expect(page.editor.getValue()).toBe(newer.replace('Cy', 'Cy!'));
+  });
+
   test('begins below the table where nothing was typed before', async () => {
     const newer = withRows([`${ROWS[1]}\n`, '']);
     await userEvent.click(find('.cm-line:last-child'));

@@ -58,6 +58,15 @@ test('worktrees share the repository’s id; one whose folder is gone is not ava
   ]);
 });
 
+test('a worktree whose Git folder is elsewhere is the primary one', async () => {
+  const inner = path.join(folder, 'inner');
+  await git(folder, 'init', '-q', '-b', 'main', '--separate-git-dir', `${inner}.git`, inner);
+  expect(await createRepositoryInfo(inner)).toMatchObject({ id: 'inner', repositoryRoot: inner });
+  expect(await listGitWorktrees(inner)).toMatchObject([
+    { root: inner, primary: true, current: true },
+  ]);
+});
+
 test('a folder that is no worktree is named, be it missing, plain or a bare repository', async () => {
   const bare = path.join(folder, 'bare');
   await git(folder, 'init', '-q', '--bare', bare);

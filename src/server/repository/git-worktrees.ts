@@ -109,9 +109,12 @@ export async function listGitWorktrees(
     );
   }
   const askedRoot = await canonicalPath(repoRoot);
+  const roots = await Promise.all(records.map(({ root }) => canonicalPath(root)));
+  // Git names its own folder in place of a worktree that has it elsewhere, as submodules do.
+  if (!roots.includes(askedRoot)) roots[0] = askedRoot;
   return Promise.all(
     records.map(async (record, index): Promise<WorktreeInfo> => {
-      const root = await canonicalPath(record.root);
+      const root = roots[index] ?? record.root;
       return {
         ...record,
         root,

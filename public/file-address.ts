@@ -8,6 +8,16 @@ export function isMarkdownPath(path: string): boolean {
   return MARKDOWN_ENDING.test(path);
 }
 
+interface MovedFile {
+  readonly from: string;
+  readonly to: string;
+}
+
+/** Where a file is after some got other names. */
+export function pathAfterMoves(path: string, moves: readonly MovedFile[] = []): string {
+  return moves.find(({ from }) => from === path)?.to ?? path;
+}
+
 export interface FileAddress {
   readonly origin: string;
   /** "/" for the page, "/raw" for the file as it is. */

@@ -20,11 +20,13 @@ export interface WorkflowFailure extends GitFailure, Omit<RemoteAnswer, 'error' 
   readonly retryCount?: number;
   readonly retryable?: boolean;
   readonly newBranch?: NewBranch;
+  readonly movedFiles?: readonly MovedFile[];
 }
 
 type WorkflowAnswer<Success> = (Success | WorkflowFailure) &
   Partial<BranchStatePayload> &
-  RefusalBody & { readonly movedFiles?: readonly MovedFile[] };
+  RefusalBody &
+  Pick<WorkflowFailure, 'movedFiles'>;
 
 /** Reads how a workflow ended, whatever its status. What cannot be read has failed. */
 export async function readWorkflow<Success extends { readonly ok: true }>(

@@ -1,5 +1,5 @@
 import type { SharePublicationResult } from '../../../../src/types/git.js';
-import { isMarkdownPath } from '../../../file-address.js';
+import { isMarkdownPath, pathAfterMoves } from '../../../file-address.js';
 import type { WorkbenchMessageKey } from '../../../workbench-locales.js';
 import { writeRichLinkClipboard } from '../../core/clipboard.js';
 import { showAppDialog } from '../../core/dialog.js';
@@ -125,7 +125,7 @@ async function publishShareLinkForPath(file: string, branch: string): Promise<vo
   if (answer.ok) {
     showCopyToast(t(answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied'));
     await loadGitStatus();
-    if (answer.published && file === state.currentDocument?.path) await refreshCurrentDocument();
+    if (answer.published) await refreshCurrentDocument();
     return;
   }
   if (!answer.retryable) {
@@ -140,7 +140,7 @@ async function publishShareLinkForPath(file: string, branch: string): Promise<vo
   }
   const nextBranch = await askToRetry(answer, file, askedAt);
   if (nextBranch) {
-    await publishShareLinkForPath(file, nextBranch);
+    await publishShareLinkForPath(pathAfterMoves(file, answer.movedFiles), nextBranch);
   } else if (answer.agentPrompt) {
     const resultTitle = t('share.publishFailed');
     const failure = { ...answer, resultTitle, resultHelp: t('share.agentHelp') };

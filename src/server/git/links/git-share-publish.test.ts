@@ -4,6 +4,7 @@ import { useGitFixture } from '../testing/use-git-fixture.js';
 import { publishCorvaneShareLink } from './git-share-publish.js';
 
 const file = 'README.md';
+const text = 'one\ntwo\nthree\n';
 
 test('a document is published as far as its link needs it', async () => {
   const { user } = await useGitFixture({ github: 'owner/notes' });
@@ -33,6 +34,20 @@ test('a document is published as far as its link needs it', async () => {
   expect(await user.git('log', '-1', '--format=%B')).toBe(
     'Sync Corvane files\n\nFiles:\n- README.md\n- other.md',
   );
+});
+
+test('the link leads to where a colleague has put the document', async () => {
+  const { user, colleague } = await useGitFixture({
+    github: 'owner/notes',
+    files: { [file]: text },
+  });
+  await colleague.git('mv', file, 'moved.md');
+  await colleague.publish();
+  await user.write(file, `${text}mine\n`);
+  expect(await publishCorvaneShareLink({ repo: await user.info(), file })).toMatchObject({
+    published: true,
+    url: expect.stringContaining('path=moved.md'),
+  });
 });
 
 test('a publication that fails can be tried again or handed to an agent', async () => {

@@ -1,3 +1,4 @@
+import { pathAfterMoves } from '../../../../public/file-address.js';
 import { messageCatalog } from '../../../../public/i18n.js';
 import type {
   GitSyncResult,
@@ -119,7 +120,8 @@ export async function publishCorvaneShareLink({
 }: SharePublicationOptions): Promise<SharePublicationResult> {
   const translate = createShareTranslator(GIT_SHARE_PUBLISH_MESSAGES, locale ?? language);
   const languages = { language: translate.locale, locale };
-  const link = () => createShareLink({ repoRoot: repo.root, file, gitRunner, ...languages });
+  const linkTo = (path: string) =>
+    createShareLink({ repoRoot: repo.root, file: path, gitRunner, ...languages });
   const publish = async (): Promise<GitSyncResult> => {
     const { changes } = await readStatus({ repo, gitRunner });
     const options = { repo, gitRunner, branch, createsBranch, ...languages };
@@ -141,7 +143,7 @@ export async function publishCorvaneShareLink({
     (error instanceof Error && error.message) || translate(fallback);
 
   try {
-    return { ok: true, url: await link(), published: false };
+    return { ok: true, url: await linkTo(file), published: false };
   } catch (error) {
     if (!PUBLISHABLE_SHARE_ERRORS.includes(textProperty(error, 'code'))) throw error;
   }
@@ -160,7 +162,8 @@ export async function publishCorvaneShareLink({
   }
 
   try {
-    return { ...publication, url: await link(), published: true };
+    const url = await linkTo(pathAfterMoves(file, publication.movedFiles));
+    return { ...publication, url, published: true };
   } catch (error) {
     const code = textProperty(error, 'code') || PUBLICATION_FAILED;
     const step = code === 'document_not_committed' ? 'workspace changed' : 'verify publication';

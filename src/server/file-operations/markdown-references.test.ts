@@ -13,6 +13,8 @@ test.each([
   ['[a](</docs/a.md>)', '[a](</docs/b.md>)'],
   ['[a](docs/../docs//a.md?x#y)', '[a](docs/b.md?x#y)'],
   ['![a](docs/%61.md)', '![a](docs/b.md)'],
+  ['[the [first] plan](docs/a.md)', '[the [first] plan](docs/b.md)'],
+  ['[x][a](docs/a.md), [[1]](docs/a.md)', '[x][a](docs/b.md), [[1]](docs/b.md)'],
   ['<div>\n<a href="docs/a.md">', '<div>\n<a href="docs/b.md">'],
   ["text <A HREF = 'docs/a.md'>", "text <A HREF = 'docs/b.md'>"],
   ['<Card\n  data-src="docs/a.md"\n/>', '<Card\n  data-src="docs/b.md"\n/>'],

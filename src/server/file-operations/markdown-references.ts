@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { GFM, parser } from '@lezer/markdown';
+import { GFM, InlineContext, type MarkdownConfig, parser } from '@lezer/markdown';
 import {
   decodeLinkPath,
   encodeLinkPath,
@@ -19,7 +19,33 @@ export interface ReferenceRewriteResult {
   readonly replacements: readonly ReferenceReplacement[];
 }
 
-const markdown = parser.configure(GFM);
+const CLOSING_BRACKET = ']'.charCodeAt(0);
+const OPENING_PARENTHESIS = '('.charCodeAt(0);
+
+/**
+ * The parser takes any brackets for a link to a definition, and then misses the links around and right
+ * behind them. Here only definitions matter, so brackets without a destination are words.
+ */
+const bracketsAreWords: MarkdownConfig = {
+  parseInline: [
+    {
+      name: 'BracketedWords',
+      before: 'LinkEnd',
+      parse(context, next, position) {
+        const isEnd = next === CLOSING_BRACKET;
+        if (!isEnd || context.char(position + 1) === OPENING_PARENTHESIS) return -1;
+        const { linkStart, imageStart } = InlineContext;
+        const starts = [linkStart, imageStart].map((type) => context.findOpeningDelimiter(type));
+        const start = Math.max(...starts.map((index) => index ?? -1));
+        if (start < 0) return -1;
+        for (const element of context.takeContent(start)) context.addElement(element);
+        return position + 1;
+      },
+    },
+  ],
+};
+
+const markdown = parser.configure([GFM, bracketsAreWords]);
 
 const HTML_DESTINATION = /(?<!\w)(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)')/dgi;
 const DEFINITION = /^[ \t]{0,3}\[[^\]\r\n]+\]:[ \t]*(?:<([^>\r\n]+)>|(\S+))/dgm;

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
+import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { listeningPort } from '../http/listen.js';
 import { externalLinkTitlePayload, titleFromHtml } from './link-titles.js';
@@ -39,13 +40,20 @@ test.each(['<meta ', '<meta "', '<title ', '<title>', `<meta '"`, '<meta content
 );
 
 test('a title comes from where the redirects lead, of a page that never ends too', async () => {
+  // As servers send it: each byte for itself.
+  const chineseAddress = Buffer.from('/中文').toString('latin1');
   const site = await useWebsite((request, response) => {
     if (request.url === '/old') response.writeHead(302, { Location: '/new' }).end();
-    else if (request.url === '/new') response.write(`<title>New</title>${' '.repeat(300_000)}`);
+    else if (request.url === '/') response.writeHead(302, { Location: chineseAddress }).end();
+    else if (request.url === encodeURI('/中文')) {
+      response.writeHead(200, { 'Content-Encoding': 'gzip' });
+      response.end(gzipSync('<title>Packed</title>'));
+    } else if (request.url === '/new') response.write(`<title>New</title>${' '.repeat(300_000)}`);
     else response.writeHead(404).end('<title>Not found</title>');
   });
   const titleOf = (url: string) => externalLinkTitlePayload(url, { mayAsk: () => true });
   expect(await titleOf(` ${site}/old `)).toEqual({ url: `${site}/new`, title: 'New' });
+  expect(await titleOf(site)).toMatchObject({ title: 'Packed' });
   expect(await titleOf(`${site}/x`)).toEqual({ url: `${site}/x`, title: '' });
 });
 

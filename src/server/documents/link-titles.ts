@@ -1,3 +1,6 @@
+import type { IncomingMessage } from 'node:http';
+import { pipeline } from 'node:stream';
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import createMarkdownIt from 'markdown-it';
 import { truncateText } from '../../content/truncate-text.js';
 import { HttpStatusError } from '../../http-status-error.js';
@@ -33,11 +36,23 @@ export async function externalLinkTitlePayload(
       answer.response.destroy();
       return { url, title: '' };
     }
-    const html = await textLimited(answer.response, BODY_LIMIT_BYTES);
+    const html = await textLimited(unpackedBody(answer.response), BODY_LIMIT_BYTES);
     return { url: answer.url, title: titleFromHtml(html) };
   } catch {
     return { url, title: '' };
   }
+}
+
+const UNPACKERS = new Map([
+  ['gzip', createGunzip],
+  ['deflate', createInflate],
+  ['br', createBrotliDecompress],
+]);
+
+/** Nobody asked for a packed page, but some servers have no other. */
+function unpackedBody(response: IncomingMessage): AsyncIterable<Uint8Array> {
+  const createUnpacker = UNPACKERS.get(response.headers['content-encoding'] ?? '');
+  return createUnpacker ? pipeline(response, createUnpacker(), () => undefined) : response;
 }
 
 /** The beginning of a body as UTF-8 text; the rest is not read. */

@@ -54,7 +54,8 @@ export async function requestPage(url: string, page: PageRequest): Promise<PageA
     const { location } = response.headers;
     if (!isRedirect(response) || location === undefined) return { url: current.href, response };
     response.destroy();
-    current = new URL(location, current);
+    // Node.js reads each byte of a header as a character.
+    current = new URL(Buffer.from(location, 'latin1').toString(), current);
   }
   throw new Error('Too many redirects');
 }

@@ -67,6 +67,16 @@ test.each([
   expect(editor.getValue()).toBe(text);
 });
 
+test('the menu of a link leaves the selected words', async () => {
+  const { editor, view } = await openEditor('see [it](a.md) now');
+  editor.focus();
+  view.dispatch({ selection: { anchor: 0, head: 18 } });
+  const link = view.dom.querySelector('.cm-live-link-text') ?? view.dom;
+  await userEvent.click(link, { button: 'right' });
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe('x');
+});
+
 test('a picture that was cut is a paragraph of its own behind other words', async () => {
   const image = `<img src="${IMAGE}" width="80" height="40">`;
   const { editor, view } = await openEditor(`first\n\n${image}\n\nlast`);

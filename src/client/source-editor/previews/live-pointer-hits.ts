@@ -20,6 +20,8 @@ interface PressedLine extends LiveHit {
 }
 
 function pressedLine(event: MouseEvent, view: EditorView, selector: string): PressedLine | null {
+  // Other buttons ask for the menu of words, which may be selected.
+  if (event.button !== 0) return null;
   const element = closestElement(event.target, selector);
   if (!element) return null;
   const { doc } = view.state;

@@ -219,6 +219,20 @@ const TOOLBAR_FILES = {
   ].join('\n'),
 };
 
+test('a field keeps the lines of its value that no dialog shows', async () => {
+  const { page, root } = await openWorkbench({
+    files: { ...TOOLBAR_FILES, 'plan.md': '---\nabout: The harbour\n  is open\n---\n\n# Plan\n' },
+    address: '/?file=plan.md',
+  });
+  await page.click('#mode-live');
+  await page.click('.cm-live-frontmatter-value:has-text("harbour")');
+  await page.click('[data-frontmatter-field-action="edit"]');
+  await page.keyboard.type('In summer ');
+  await expect
+    .poll(() => readFile(path.join(root, 'plan.md'), 'utf8'))
+    .toContain('about: In summer The harbour\n  is open\n');
+});
+
 test('toolbars change images, links and fields, each in its own line', async () => {
   const { page, root, write } = await openWorkbench({
     files: TOOLBAR_FILES,

@@ -73,15 +73,24 @@ export function updateActiveFrontmatterFieldValue(value: string): void {
 
 export async function editActiveFrontmatterField(): Promise<void> {
   const target = activeField();
-  if (!target) return;
+  if (!target || !state.sourceEditor) return;
   const { key, value } = target;
+  const { start, end } = frontmatterFieldLines(state.sourceEditor.getValue(), target.line);
+  if (end > start) {
+    // A dialog has room for one line. The others are seen where the cursor stands now.
+    closeLiveToolbar();
+    return;
+  }
+  const field = dialogFieldForFrontmatterValue(frontmatterFieldDefinition(key), value);
   const { confirmed, values } = await showAppDialog({
     title: t('frontmatter.editTitle', { key }),
-    fields: [dialogFieldForFrontmatterValue(frontmatterFieldDefinition(key), value)],
+    fields: [field],
     confirmText: t('action.save'),
   });
-  if (!confirmed || !isTargetStillThere(target)) return;
-  updateActiveFrontmatterFieldValue(values['value'] ?? '');
+  const newValue = values['value'] ?? '';
+  // A value may be written in more than one way, and stays in its own.
+  if (!confirmed || newValue === field.value || !isTargetStillThere(target)) return;
+  updateActiveFrontmatterFieldValue(newValue);
 }
 
 export function deleteActiveFrontmatterField(): void {

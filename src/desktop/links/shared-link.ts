@@ -233,6 +233,10 @@ function refuseState(main: SharedMainState): Promise<SharedOpenStop> {
 /** Brings the worktree to where the shared document is; local changes only with the user's consent. */
 async function updateMain(document: SharedDocument, main: SharedMainState): Promise<void> {
   const { repoRoot } = document;
+  const fastForward = () =>
+    queueGitOperation(repoRoot, () =>
+      fastForwardSharedMain(repoRoot, { locale: desktopLanguage() }),
+    );
   switch (main.state) {
     case 'ready':
       return;
@@ -246,10 +250,10 @@ async function updateMain(document: SharedDocument, main: SharedMainState): Prom
         'share.preserveAndUpdate',
         'fast-forward cancelled',
       );
-      await queueGitOperation(repoRoot, () => fastForwardSharedMain(repoRoot));
+      await fastForward();
       break;
     case 'behind_clean':
-      await queueGitOperation(repoRoot, () => fastForwardSharedMain(repoRoot));
+      await fastForward();
       break;
     case 'sync_required':
       await syncLocalChanges(repoRoot, main.dirtyPaths);

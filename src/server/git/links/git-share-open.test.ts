@@ -54,6 +54,19 @@ test('the state says what has to happen before a shared document opens', async (
   expect(await inspect({ fetchRemote: true })).toMatchObject({ ok: false, state: 'diverged' });
 });
 
+test('a conflict that waits for somebody keeps its marks out of what is published', async () => {
+  const { user, colleague } = await useGitFixture({ files: { [file]: 'one\n' } });
+  await user.write(file, 'mine\n');
+  await user.git('stash', '--quiet');
+  await user.publish({ [file]: 'two\n' });
+  await colleague.git('pull', '--quiet');
+  await colleague.publish({ 'a.md': '' });
+  await expect(user.git('stash', 'pop')).rejects.toThrow();
+  await user.git('fetch', '--quiet');
+  await expect(fastForwardSharedMain(user.root)).rejects.toThrow('unresolved conflicts');
+  expect(await user.git('status', '--porcelain')).toBe(`UU ${file}`);
+});
+
 test('a file that was renamed here and edited there can be synced by its changed paths', async () => {
   const { user, colleague } = await useGitFixture({ files: { [file]: 'one\ntwo\nthree\n' } });
   const rev = await colleague.publish({ [file]: 'one\ntwo\nTHREE\n' });

@@ -13,6 +13,8 @@ import { type GitRunner, runGitCommand } from '../git-command.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { fastForward } from '../move/fast-forward.js';
+import { assertNoGitOperationInProgress } from '../sync/git-preflight.js';
+import type { MessageLanguage } from '../sync/git-sync-messages.js';
 
 const SHARED_BRANCH = 'main';
 const SHARED_MAIN_REF = remoteBranchRef(SHARED_BRANCH);
@@ -220,8 +222,13 @@ export async function inspectSharedMainWithFetchRecovery({
 
 export async function fastForwardSharedMain(
   repoRoot: string,
-  { gitRunner }: { readonly gitRunner?: GitRunner | undefined } = {},
+  {
+    gitRunner = runGitCommand,
+    ...language
+  }: MessageLanguage & { readonly gitRunner?: GitRunner | undefined } = {},
 ): Promise<void> {
+  // The index, which is written anew, alone knows which files hold the marks of a conflict.
+  await assertNoGitOperationInProgress({ repo: { root: repoRoot }, ...language }, gitRunner);
   const result = await fastForward({ repoRoot, commit: SHARED_MAIN_REF, gitRunner });
   if (!result.ok) throw result.error;
 }

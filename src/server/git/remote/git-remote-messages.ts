@@ -15,6 +15,10 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     'Commits that Corvane did not make wait here, perhaps those of an AI Agent, and others have arrived at the remote. Nothing was changed. To have both brought together, hand the text below to an AI Agent or to somebody who knows Git; then choose “Sync and publish”.',
     '此处有不是由 Corvane 创建的提交（可能来自 AI Agent）等待发布，同时远端也有新的修改。没有改动任何内容。请把下面的文字交给 AI Agent 或熟悉 Git 的人，让他们把两边合在一起，然后点击“同步并发布”。',
   ],
+  'help.outdated': [
+    'Somebody rewrote this branch at the remote, and commits that were taken off it are still here. Nothing was changed. To get the new branch here without publishing the old one again, hand the text below to an AI Agent or to somebody who knows Git.',
+    '有人改写了远端的此分支，而从中移除的提交仍在本机。没有改动任何内容。要在本机取得新的分支而不再次发布旧的内容，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+  ],
   'help.recovery': [
     'The merge stopped halfway, and not everything could be put back. Your text is kept in Git under the recovery ref below. Before you go on writing, hand the text below to an AI Agent or to somebody who knows Git.',
     '合并中途停止，未能完全恢复。你的文字保存在 Git 的恢复引用中（见下文）。继续写作之前，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
@@ -81,8 +85,8 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     '3. 最终结果保持未提交，不要推送。',
   ],
   'prompt.diverged.goal2': [
-    '2. Bring the commits of {branch} and those of origin/{branch} together, resolve conflicts, and finish the merge or rebase.',
-    '2. 把 {branch} 与 origin/{branch} 的提交合在一起，处理冲突，并完成合并或变基。',
+    '2. Bring the commits of {branch} and those of origin/{branch} together, without any that somebody took off origin/{branch}, resolve conflicts, and finish the merge or rebase.',
+    '2. 把 {branch} 与 origin/{branch} 的提交合在一起，但不要恢复已从 origin/{branch} 移除的提交；处理冲突，并完成合并或变基。',
   ],
   'prompt.diverged.goal3': [
     '3. Do not push: the user publishes from Corvane.',

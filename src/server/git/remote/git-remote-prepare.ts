@@ -75,7 +75,11 @@ async function preflightFailure(
       step: 'compare remote',
       error: translate('error.diverged', { branch: repo.branch }),
       files,
-      help: position?.isPublishable ? 'help.diverged' : 'help.outside',
+      help: position?.isPublishable
+        ? 'help.diverged'
+        : position?.isOutdated
+          ? 'help.outdated'
+          : 'help.outside',
       needsAgent: true,
     });
   }

@@ -10,7 +10,7 @@ import {
 import type { GitRunner } from '../git-command.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
-import { gitSyncTranslator } from './git-sync-messages.js';
+import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
 import { isOnlySyncAhead } from './waiting-commits.js';
 
@@ -43,6 +43,10 @@ export async function fetchPublicationTarget(
 export interface RemotePosition extends CommitCounts {
   /** Whether a sync may publish the branch, on top of what arrived if need be. */
   readonly isPublishable: boolean;
+  /** Whether all that the remote lacks was committed by earlier syncs, and may become one commit. */
+  readonly hasWaitingSyncs: boolean;
+  /** Whether it holds commits that somebody took off the remote, and that must not come back. */
+  readonly isOutdated: boolean;
 }
 
 type Target = Pick<PublicationContext, 'repo'>;
@@ -64,18 +68,38 @@ async function holdsRemovedCommits({ repo }: Target, gitRunner: GitRunner): Prom
   }
 }
 
+/** Of an origin with mirrors, some may have a commit that others did not get. */
+async function hasMirrors({ repo }: Target, gitRunner: GitRunner): Promise<boolean> {
+  const args = ['remote', 'get-url', '--push', '--all', 'origin'];
+  return (await gitRunner(repo.root, args)).stdout.trim().includes('\n');
+}
+
 export async function readRemotePosition(
   { repo }: Target,
   gitRunner: GitRunner,
 ): Promise<RemotePosition> {
   const counts = await compareWithRemote(repo, gitRunner);
-  if (counts.ahead === 0) return { ...counts, isPublishable: true };
+  if (counts.ahead === 0) {
+    return { ...counts, isPublishable: true, hasWaitingSyncs: false, isOutdated: false };
+  }
   const git = runnerAt('compare remote', gitRunner);
+  const isOutdated = await holdsRemovedCommits({ repo }, git);
+  const isOwn = await isOnlySyncAhead({ repo, gitRunner: git });
   // Only the commits of syncs are put on top of the remote's.
-  const isPublishable =
-    !(await holdsRemovedCommits({ repo }, git)) &&
-    (counts.behind === 0 || (await isOnlySyncAhead({ repo, gitRunner: git })));
-  return { ...counts, isPublishable };
+  const isPublishable = !isOutdated && (counts.behind === 0 || isOwn);
+  const hasWaitingSyncs = isOwn && (counts.behind > 0 || !(await hasMirrors({ repo }, git)));
+  return { ...counts, isPublishable, hasWaitingSyncs, isOutdated };
+}
+
+/** Refuses a branch that cannot be published by itself, and says why. */
+export function assertPublishable(
+  remote: RemotePosition | null,
+  divergedKey: 'error.divergedSync' | 'error.divergedPublish',
+  language: MessageLanguage,
+): void {
+  if (!remote || remote.isPublishable) return;
+  const key = remote.isOutdated ? 'error.outdated' : divergedKey;
+  throw refusal('compare remote', gitSyncTranslator(language)(key));
 }
 
 /** Asks the remote itself whether its branch holds the commit. */
@@ -112,10 +136,9 @@ export async function pushCommit(
   if (!isNewBranch && !(await isAncestor(repo, expected, commit, git))) {
     throw refusal('push', gitSyncTranslator(language)('error.overtaken'));
   }
-  const addresses = await git(repo.root, ['remote', 'get-url', '--push', '--all', 'origin']);
-  // Where an origin has mirrors, some may not have the last commits yet.
-  const hasMirrors = addresses.stdout.trim().includes('\n');
-  const lease = hasMirrors ? [] : [`--force-with-lease=${target}:${expected}`];
+  const lease = (await hasMirrors({ repo }, git))
+    ? []
+    : [`--force-with-lease=${target}:${expected}`];
   // With no id in front Git would delete the remote branch.
   const refspec = `${parseGitOid(commit)}:${target}`;
   await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);

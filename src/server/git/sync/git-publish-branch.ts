@@ -6,6 +6,7 @@ import { readRepositoryChanges } from '../git-status.js';
 import { refusal, runnerAt } from '../git-step.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
 import {
+  assertPublishable,
   fetchPublicationTarget,
   pushCommit,
   readRemotePosition,
@@ -50,11 +51,9 @@ export async function publishCurrentBranch({
     const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
     const hasRemote = await fetchPublicationTarget(context, gitRunner);
     const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
-    if (remote?.isPublishable === false) {
-      throw refusal('compare remote', translate('error.divergedPublish'));
-    }
-    if (remote && remote.ahead > 0 && remote.behind > 0) {
-      // A sync puts its own commits on top of what arrived.
+    assertPublishable(remote, 'error.divergedPublish', context);
+    if (remote?.hasWaitingSyncs) {
+      // A sync puts them on top of what arrived, as one.
       return await syncSelectedFiles({ ...context, allChanges: true, gitRunner });
     }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, remote === null, gitRunner);

@@ -1,5 +1,5 @@
 import { readCheckout, remoteBranchRef } from '../git-branch.js';
-import { isMergeConflict, mergeTrees } from '../git-merge-tree.js';
+import { mergeTrees } from '../git-merge-tree.js';
 import { failedAt } from '../git-step.js';
 import { withTextFile } from '../git-text-file.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
@@ -16,30 +16,16 @@ function replayFailure(run: SyncRun, error: unknown, isRestored: boolean): unkno
   return failedAt('rebase remote', error, { corvaneRecovery: gitSyncTranslator(run)(key) });
 }
 
-/** Two commits with the changes since a third one, which Git then takes for what both began with. */
-async function withCommonBase(git: Git, base: string, commits: readonly string[]) {
-  const record = (commit: string, ...parent: string[]) =>
-    git('commit-tree', `${commit}^{tree}`, ...parent, '-m', 'Corvane replay');
-  const root = await record(base);
-  return Promise.all(commits.map((commit) => record(commit, '-p', root)));
-}
-
-/** The changes of some commits as one on top of another; only objects are written. */
-async function commitOnto(
-  run: SyncRun,
-  git: Git,
-  onto: string,
-  [ours = '', theirs = '']: readonly string[],
-  commits: string,
-): Promise<string> {
+/** All that the remote lacks as one commit on top of it; only objects are written. */
+async function commitOnto(run: SyncRun, git: Git, onto: string, head: string): Promise<string> {
   const repository = { repoRoot: run.repo.root, run: run.commandRunner };
-  const tree = await mergeTrees(repository, ours, theirs).catch((error: unknown) => {
+  const tree = await mergeTrees(repository, onto, head).catch((error: unknown) => {
     throw replayFailure(run, error, true);
   });
   if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
 
   const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
-  const messages = await git(...UTF8_MESSAGES, 'log', ...format, commits);
+  const messages = await git(...UTF8_MESSAGES, 'log', ...format, `${onto}..${head}`);
   // Most syncs of one document say the same.
   const message = [...new Set(messages.split('\0').map((text) => text.trim()))].join('\n\n');
   const sign = await git('config', '--type=bool', '--default=false', '--get', 'commit.gpgSign');
@@ -49,19 +35,14 @@ async function commitOnto(
   });
 }
 
-async function moveOnto(
-  run: SyncRun,
-  from: string,
-  to: string,
-  replayed: readonly string[],
-): Promise<void> {
+async function moveOnto(run: SyncRun, from: string, to: string): Promise<void> {
   const { repo, gitRunner, commandRunner } = run;
   const move = await moveWorktree({
     repoRoot: repo.root,
     branch: repo.branch,
     from,
     to,
-    reason: replayedLogEntry(replayed),
+    reason: replayedLogEntry(to),
     hook: ['post-checkout', '--', from, to, '1'],
     gitRunner,
     commandRunner,
@@ -77,29 +58,10 @@ async function moveOnto(
   throw replayFailure(run, error, undone);
 }
 
-/** Puts the commits on top of the remote's one by one; answers those that this makes. */
-async function replayEach(
-  run: SyncRun,
-  git: Git,
-  remoteCommit: string,
-  commits: readonly string[],
-): Promise<readonly string[]> {
-  const replayed: string[] = [];
-  for (const commit of commits) {
-    const onto = replayed.at(-1) ?? remoteCommit;
-    const sides = [onto, commit];
-    // Only the first one follows a commit that the remote has, too.
-    const isFirst = replayed.length === 0;
-    const merged = isFirst ? sides : await withCommonBase(git, `${commit}^`, sides);
-    replayed.push(await commitOnto(run, git, onto, merged, `${commit}^!`));
-  }
-  return replayed;
-}
-
 /**
- * Moves the branch, with the commits that only syncs made, onto the remote branch; answers the new
- * head. Unlike Git's rebase, whose abort resets what was saved meanwhile, this moves either everything
- * or nothing.
+ * Moves the branch onto the remote one, with what only syncs committed; answers the new head. That
+ * becomes one commit: what its writer has taken back since is neither published nor in the way. Unlike
+ * Git's rebase, whose abort resets what was saved meanwhile, this moves either everything or nothing.
  */
 export async function replayOnRemote(run: SyncRun, head: string): Promise<string> {
   const { branch, root } = run.repo;
@@ -110,21 +72,9 @@ export async function replayOnRemote(run: SyncRun, head: string): Promise<string
       throw replayFailure(run, error, true);
     }
   };
-  const remoteRef = remoteBranchRef(branch);
-  const remoteCommit = await git('rev-parse', remoteRef);
-  const range = `${remoteCommit}..${head}`;
-  const waiting = await git('rev-list', '--reverse', range);
-  const commits = waiting.split('\n').filter(Boolean);
-  const replayed = await replayEach(run, git, remoteCommit, commits).catch(
-    async (error: unknown) => {
-      if (!isMergeConflict(error) || commits.length === 1) throw error;
-      // What did not fit may have been taken back or written anew since.
-      return [await commitOnto(run, git, remoteCommit, [remoteCommit, head], range)];
-    },
-  );
-
+  const remoteCommit = await git('rev-parse', remoteBranchRef(branch));
+  const newHead = await commitOnto(run, git, remoteCommit, head);
   await assertHeadUnmoved(run, head);
-  const newHead = replayed.at(-1) ?? remoteCommit;
-  await moveOnto(run, head, newHead, replayed);
+  await moveOnto(run, head, newHead);
   return newHead;
 }

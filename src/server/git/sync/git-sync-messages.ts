@@ -29,8 +29,8 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
   ],
   'help.push': [
-    'Your changes are saved on this computer, but the remote did not take them. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
-    '你的修改已保存在本机，但远端没有接收。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
+    'Your changes are saved on this computer, but the remote did not take them. The prompt for an AI Agent says why. If they hold a password or a very large file, take that out and publish again. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
+    '你的修改已保存在本机，但远端没有接收。给 AI Agent 的提示词说明了原因。如果其中包含密码或过大的文件，请将其移除后再次发布。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
   ],
   'help.remote': [
     'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',
@@ -48,6 +48,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'error.divergedSync': [
     'The current branch has diverged from its remote. To avoid rewriting local commits automatically, hand it off to an AI Agent before syncing again.',
     '当前分支与远端已经分叉。为避免自动改写本地提交，请交给 AI Agent 处理后再同步。',
+  ],
+  'error.outdated': [
+    'Somebody rewrote this branch at the remote, and commits that were taken off it are still here. Hand it off to an AI Agent: only what was never published may go on top of the new branch, and nothing that was taken off may come back.',
+    '有人改写了远端的此分支，而从中移除的提交仍在本机。请交给 AI Agent 处理：只有从未发布过的内容可以放到新的分支之上，已移除的内容不得恢复。',
   ],
   'error.remoteChangedWithUnselected': [
     'The remote branch has new commits, but some local changes are not selected.',

@@ -6,6 +6,7 @@ import { pathsWithOrigins } from '../git-selection.js';
 import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { fastForward } from '../move/fast-forward.js';
 import {
+  assertPublishable,
   fetchPublicationTarget,
   fetchRemoteBranch,
   readRemotePosition,
@@ -59,9 +60,8 @@ function assertReplayable(
   remote: RemotePosition | null,
 ): void {
   const translate = gitSyncTranslator(run);
-  if (!remote) return;
-  if (!remote.isPublishable) throw refusal('compare remote', translate('error.divergedSync'));
-  if (remote.behind === 0) return;
+  assertPublishable(remote, 'error.divergedSync', run);
+  if (!remote || remote.behind === 0) return;
   const unselected = unselectedChanges(run, changes);
   if (unselected.length === 0) return;
   const lines = [

@@ -375,12 +375,13 @@ describe('a commit that did not reach the remote', () => {
     return fixture;
   }
 
-  test('is published by the next sync, also without new changes', async () => {
+  test('is published by the next sync, without what was taken back since', async () => {
     const { user } = await waitingClone();
     expect(await sync(user)).toMatchObject({ ok: true, files: [] });
     await user.commit({}, 'By hand');
     expect(await sync(user)).toMatchObject({ ok: true, files: [] });
-    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('By hand\nONE\none\nBegin');
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('By hand\none\nBegin');
+    expect(await user.git('log', '--patch', 'origin/main')).not.toContain('+one\n');
   });
 
   test('goes on top of what arrived meanwhile, as long as nobody committed by hand', async () => {
@@ -388,9 +389,7 @@ describe('a commit that did not reach the remote', () => {
     await colleague.publish({ 'a.md': lines.replace('5', 'five') }, 'Theirs');
     await user.write('new.md', '');
     expect(await sync(user, { allChanges: true, note: 'New' })).toMatchObject({ ok: true });
-    expect(await user.git('log', '--format=%s', 'origin/main')).toBe(
-      'New\nONE\none\nTheirs\nBegin',
-    );
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('one\nTheirs\nBegin');
     expect(await user.read('a.md')).toBe('ONE\n2\n3\n4\nfive\n');
 
     await user.commit({ 'new.md': 'mine' }, 'By hand');

@@ -49,7 +49,7 @@ async function commitNewChanges(run: SyncRun, preparation: SyncPreparation): Pro
 async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
   const { remote } = preparation;
   const commit = await commitNewChanges(run, preparation);
-  if (!remote || remote.behind === 0) return commit;
+  if (!remote || (remote.behind === 0 && !remote.hasWaitingSyncs)) return commit;
   if (await hasRemainingChanges(run)) throw savedMeanwhile(run);
   const replayed = await replayOnRemote(run, commit);
   await assertHeadUnmoved(run, replayed);

@@ -13,9 +13,9 @@ interface Branch {
   readonly gitRunner: GitRunner;
 }
 
-/** What the branch's log says when several commits were put on top of the remote's at once. */
-export function replayedLogEntry(commits: readonly string[]): string {
-  return `${SYNC_LOG_ACTION}: on top of the remote branch ${commits.join(' ')}`;
+/** What the branch's log says when the commits of syncs were put on top of the remote's. */
+export function replayedLogEntry(commit: string): string {
+  return `${SYNC_LOG_ACTION}: on top of the remote branch ${commit}`;
 }
 
 async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<string>> {
@@ -39,8 +39,12 @@ export async function countWaitingCommits({ repo, gitRunner }: Branch): Promise<
 
 /** The files that these commits changed. */
 export async function listWaitingFiles({ repo, gitRunner }: Branch): Promise<readonly string[]> {
+  // What was taken off the remote waits for nobody.
+  const forkPoint = ['merge-base', '--fork-point', remoteBranchRef(repo.branch), 'HEAD'];
+  const published = await gitRunner(repo.root, forkPoint).catch(() => ({ stdout: '' }));
   const options = ['--no-show-signature', '--format=', '--name-only', '-z'];
-  const args = ['log', ...options, 'HEAD', '--not', '--remotes=origin', '--'];
+  const bases = ['--not', '--remotes=origin', ...published.stdout.split('\n').filter(Boolean)];
+  const args = ['log', ...options, 'HEAD', ...bases, '--'];
   return (await gitRunner(repo.root, args)).stdout.split('\0').filter(Boolean);
 }
 

@@ -1,6 +1,9 @@
 import type { GitRunner } from './git-command.js';
 import { foldersOf, hiddenPlaces, pathPattern } from './hidden-files.js';
 
+/** Also takes new files outside the part of the repository that is checked out. */
+export const ADD_ALL: readonly string[] = ['add', '--all', '--sparse'];
+
 /**
  * What "git add --all" must not take along: files that are hidden here, and repositories inside this
  * one. Submodules Git lists with a mode of theirs, clones and linked worktrees as untracked folders.

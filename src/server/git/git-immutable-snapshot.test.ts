@@ -50,6 +50,15 @@ test('other repositories inside the worktree stay out of its tree', async () => 
   );
 });
 
+test('what is not checked out stays in the tree, and new files beside it come in', async () => {
+  const { user, repoRoot, indexPath } = await startSnapshot();
+  await user.commit({ 'docs/a.md': '', 'other/b.md': '' });
+  await user.git('sparse-checkout', 'set', 'docs');
+  await user.write('other/c.md', '');
+  const tree = await createImmutableGitTree({ repoRoot, indexPath });
+  expect(await user.git('diff', '--name-status', 'HEAD', tree)).toBe('A\tother/c.md');
+});
+
 describe('a snapshot on a remote commit', () => {
   async function rebaseOn(remoteText: string) {
     const { user, repoRoot, indexPath } = await startSnapshot();

@@ -1,6 +1,8 @@
-import { allBut, pathsToLeaveOut } from './git-add-all.js';
+import path from 'node:path';
+import { entryStatus } from '../repository/entry-types.js';
+import { ADD_ALL, allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
-import { filesTakenOut, runOnIndex, takeOutOfIndex } from './git-index.js';
+import { mark, readPrivateFiles, runOnIndex, takeOutOfIndex } from './git-index.js';
 import { type Conflict, conflictOf, isMergeConflict, mergeTrees } from './git-merge-tree.js';
 import { pathsFromFile } from './git-text-file.js';
 
@@ -45,6 +47,8 @@ interface TreeOptions {
   readonly repoRoot: string;
   /** A private index file, so that the user's own stays as it is. */
   readonly indexPath: string;
+  /** The user's changes: a submodule counts only when it is among them. */
+  readonly changedFiles?: readonly string[];
   readonly commandRunner?: GitCommandRunner;
 }
 
@@ -52,16 +56,23 @@ interface TreeOptions {
 export async function createImmutableGitTree({
   repoRoot,
   indexPath,
+  changedFiles = [],
   commandRunner = runGitCommand,
 }: TreeOptions): Promise<string> {
   const index = { repoRoot, indexPath, run: commandRunner };
   const run = (...args: string[]) => runOnIndex(index, args);
   await run('read-tree', 'HEAD');
-  await takeOutOfIndex(index, await filesTakenOut(repoRoot, commandRunner));
+  const { skipped, takenOut } = await readPrivateFiles(repoRoot, commandRunner);
+  await takeOutOfIndex(index, takenOut);
+  // What is not checked out is not deleted.
+  const absent = skipped.filter((file) => !entryStatus(path.join(repoRoot, file)));
+  await mark(index, '--skip-worktree', absent);
   const leftOut = await pathsToLeaveOut(repoRoot, (cwd, args) =>
     commandRunner(cwd, args, { environment: { GIT_INDEX_FILE: indexPath } }),
   );
-  await runOnIndex(index, ['add', '-A', ...pathsFromFile('-')], allBut(leftOut));
+  const changed = new Set(changedFiles);
+  const paths = allBut(leftOut.filter((file) => !changed.has(file)));
+  await runOnIndex(index, [...ADD_ALL, ...pathsFromFile('-')], paths);
   return parseGitOid(await run('write-tree'), 'snapshot tree');
 }
 

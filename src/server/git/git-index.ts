@@ -32,7 +32,7 @@ export async function runOnIndex(
   return (await run(repoRoot, args, { environment, ...input })).stdout;
 }
 
-export async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
+async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {
   const options = ['--cached', '--name-only', '--no-renames', '--diff-filter=D', '-z'];
   const { stdout } = await gitRunner(repoRoot, ['diff-index', ...options, 'HEAD', '--']);
   return stdout
@@ -59,7 +59,7 @@ export async function readPrivateFiles(
   return { assumedUnchanged: marked(/^[a-z] /), skipped: marked(/^s /i), takenOut };
 }
 
-async function mark(
+export async function mark(
   index: PrivateIndex,
   option: '--assume-unchanged' | '--skip-worktree',
   files: readonly string[],

@@ -104,6 +104,15 @@ export async function writeIncomingFiles({
     after !== 'file' || entryStatus(path.join(target, file)) !== null;
   if (entries.every(isWritten)) return { entries, notCheckedOut: [] };
 
+  // Outside the part that is checked out, somebody may have files all the same.
+  const present = entries
+    .filter((entry) => !isWritten(entry) && entryStatus(path.join(repoRoot, entry.path)) !== null)
+    .map((entry) => `${entry.path}\0`);
+  const write = ['checkout-index', '--ignore-skip-worktree-bits', '-z', '--stdin'];
+  await run(repoRoot, write, { environment, input: present.join('') }).catch((error: unknown) => {
+    throw failure(error);
+  });
+
   const listed = (await git('ls-files', '-t', '-z')).split('\0');
   const skipped = new Set(
     listed.filter((line) => line.startsWith('S ')).map((line) => line.slice(2)),

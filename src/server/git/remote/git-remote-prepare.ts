@@ -123,7 +123,12 @@ async function prepareDirtyRemoteMerge(
   const guard = createGitSyncGuard({ repo, gitRunner });
   const baseline = await guard.capture();
   const indexPath = path.join(folder, 'snapshot.index');
-  const snapshot = await createImmutableGitSnapshot({ repoRoot, indexPath, commandRunner });
+  const snapshot = await createImmutableGitSnapshot({
+    repoRoot,
+    indexPath,
+    changedFiles,
+    commandRunner,
+  });
   if (snapshot.baseCommit !== remote.head || (await hasDrifted(guard, baseline))) return drifted();
 
   const { snapshotCommit } = snapshot;

@@ -163,6 +163,19 @@ describe('publishing', () => {
     expect(await user.git('ls-remote', '--heads', 'origin')).not.toContain('draft');
   });
 
+  test('a new folder beside a sparse checkout is published, and gets what others write there', async () => {
+    const { user, colleague } = await useGitFixture({ files: { 'docs/a.md': '', 'b/b.md': '' } });
+    await user.git('sparse-checkout', 'set', 'docs');
+    await user.write('new/c.md', 'mine\n');
+    expect(await sync(user)).toMatchObject({ ok: true, files: ['new/c.md'] });
+    expect(await changedFiles(user)).toBe('A\tnew/c.md');
+    await colleague.git('pull', '--quiet');
+    await colleague.publish({ 'new/c.md': 'mine\ntheirs\n' });
+    await user.write('docs/a.md', 'more');
+    expect(await sync(user)).toMatchObject({ ok: true, files: ['docs/a.md'] });
+    expect(await user.read('new/c.md')).toBe('mine\ntheirs\n');
+  });
+
   test('a branch without a commit gets its first one, as after cloning an empty origin', async () => {
     const { user } = await useGitFixture();
     await user.git('switch', '--quiet', '--orphan', 'fresh');

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import {
   fetchBranch,
   hasUpstreamBranch,
+  readCheckout,
   readCurrentHead,
   remoteCommitCounts,
 } from './git-branch.js';
@@ -42,6 +43,21 @@ test('a ref that another program is moving is fetched again', async () => {
     }
   });
   expect(await user.git('rev-parse', 'origin/main')).toBe(commit);
+});
+
+test('a branch is fetched where an earlier one had the name of its folder', async () => {
+  const { user, colleague } = await useGitFixture();
+  await colleague.git('push', '--quiet', 'origin', 'HEAD:docs');
+  await user.git('fetch', '--quiet');
+  await colleague.git('push', '--quiet', 'origin', ':docs', 'HEAD:docs/plan');
+  await fetchBranch(user, 'docs/plan', runGitCommand);
+  expect(await user.git('rev-parse', 'origin/docs/plan')).toBe(await user.git('rev-parse', 'HEAD'));
+});
+
+test('a branch may have a wide blank in its name', async () => {
+  const { user } = await useGitFixture();
+  await user.git('switch', '--quiet', '--create', '功能\u3000一');
+  expect(await readCheckout(user, runGitCommand)).toMatchObject({ branch: '功能\u3000一' });
 });
 
 test('output that Git never prints is refused', async () => {

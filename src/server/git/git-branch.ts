@@ -35,9 +35,17 @@ export async function fetchBranch(
   try {
     await fetch();
   } catch (error) {
-    // An editor that fetches in the same moment moves the ref first.
-    if (!/cannot lock ref/i.test(externalCommandOutput(error))) throw error;
-    await fetch();
+    const said = externalCommandOutput(error);
+    if (!/cannot lock ref/i.test(said)) throw error;
+    // Where the origin had a branch "docs" once, it may have "docs/plan" now, and Git has room for one.
+    const [, gone] = /'(refs\/remotes\/origin\/[^']+)' exists/.exec(said) ?? [];
+    if (gone === undefined) {
+      // An editor that fetches in the same moment moves the ref first.
+      await fetch();
+    } else {
+      await gitRunner(root, ['update-ref', '-d', gone]);
+      await fetchBranch({ root }, branch, gitRunner);
+    }
   }
 }
 
@@ -89,7 +97,7 @@ interface Checkout {
 export async function readCheckout(repo: Worktree, gitRunner: GitRunner): Promise<Checkout> {
   const args = ['rev-parse', 'HEAD', 'HEAD^@', '--symbolic-full-name', 'HEAD'];
   try {
-    const lines = (await gitRunner(repo.root, args)).stdout.trim().split(/\s+/);
+    const lines = (await gitRunner(repo.root, args)).stdout.split('\n').filter(Boolean);
     const [commit = '', ...parents] = lines.slice(0, -1);
     const [, branch = ''] = /^refs\/heads\/(.+)$/.exec(lines.at(-1) ?? '') ?? [];
     return { commit, parents, branch };

@@ -41,6 +41,13 @@ export function lockInTheWay(error: unknown): string {
 /** What Git says when the remote branch has moved since this one was compared with it. */
 const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
+const UNSIGNED = /failed to sign|couldn't sign|load (?:public )?key|user\.signingkey/i;
+
+/** A push that ended before the remote could refuse a branch was stopped by a check on this computer. */
+function isStoppedByHook(said: string): boolean {
+  return /^error: failed to push some refs/m.test(said) && !/^ ! \[/m.test(said);
+}
+
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
 function meaningOf(error: unknown, language: MessageLanguage): string {
   const translate = gitSyncTranslator(language);
@@ -51,10 +58,15 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'rebase remote' && isMergeConflict(error)) {
     return conflictHelp(conflictOf(error), 'sync', translate.locale);
   }
-  if (step === 'push' && OVERTAKEN.test(textProperty(error, 'stderr'))) {
+  const said = textProperty(error, 'stderr');
+  if (step === 'push' && OVERTAKEN.test(said)) {
     return translate('help.refused', { reason: translate('error.overtaken') });
   }
   if (lockInTheWay(error)) return translate('help.locked');
+  if (step === 'push' && isStoppedByHook(said)) return translate('help.commit');
+  if (['commit', 'rebase remote'].includes(step) && UNSIGNED.test(said)) {
+    return translate('help.unsigned');
+  }
   const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
   return meaning ? translate(meaning) : '';
 }

@@ -112,8 +112,10 @@ export async function prepareSync(
     ]);
     assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);
-    if (drift === 'none') return { worktree, remote, leftOut };
-    run.driftKind = drift;
+    if (drift !== 'none') run.driftKind = drift;
+    // Who writes on is not kept waiting: their files are committed as they are then, and no others.
+    const isWriting = drift === 'content_changed' && run.retryCount > 0;
+    if (drift === 'none' || isWriting) return { worktree, remote, leftOut };
     if (run.retryCount > 0) {
       const translate = gitSyncTranslator(run);
       throw refusal('workspace changed', translate('error.workspaceStillChanging'));

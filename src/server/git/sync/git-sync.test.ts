@@ -426,21 +426,23 @@ describe('while others work on', () => {
     expect(await user.git('show', 'HEAD:a.md')).toBe('second');
   });
 
-  test('gives up when the worktree keeps moving', async () => {
-    const { user } = await useGitFixture();
+  test('publishes for somebody who writes on, also on top of what others published', async () => {
+    const { user, colleague } = await useGitFixture();
+    await colleague.publish({ 'b.md': 'theirs' });
     await user.write('a.md', '');
     let saves = 0;
     const git: typeof runGitCommand = async (cwd, args, options) => {
-      if (args.includes('fetch')) await user.write('a.md', String((saves += 1)));
+      await user.write('a.md', String((saves += 1)));
       return runGitCommand(cwd, args, options);
     };
     expect(await sync(user, { allChanges: true, git })).toMatchObject({
-      ok: false,
-      step: 'workspace changed',
-      retryCount: 1,
-      driftKind: 'content_changed',
+      ok: true,
+      remainingChanges: true,
     });
-    expect(await user.git('log', '--format=%s')).toBe('Begin');
+    expect(await user.git('ls-tree', '--name-only', 'origin/main', 'a.md', 'b.md')).toBe(
+      'a.md\nb.md',
+    );
+    expect(await user.read('a.md')).toBe(String(saves));
   });
 
   test('publishes no file that appeared after the selection', async () => {

@@ -12,7 +12,7 @@ import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { captureSelection, prepareSync, type SyncPreparation } from './git-sync-preparation.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
-import { assertHeadUnmoved, ownCommit, type SyncRun, savedMeanwhile } from './git-sync-run.js';
+import { assertHeadUnmoved, ownCommit, type SyncRun } from './git-sync-run.js';
 import { assertNamedBranch } from './publication-target.js';
 import { listWaitingFiles } from './waiting-commits.js';
 
@@ -50,7 +50,6 @@ async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Prom
   const { remote } = preparation;
   const commit = await commitNewChanges(run, preparation);
   if (!remote || (remote.behind === 0 && !remote.hasWaitingSyncs)) return commit;
-  if (await hasRemainingChanges(run)) throw savedMeanwhile(run);
   const replayed = await replayOnRemote(run, commit);
   await assertHeadUnmoved(run, replayed);
   return replayed;

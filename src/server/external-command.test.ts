@@ -66,6 +66,15 @@ describe('runExternalCommand', () => {
     expect(error).toMatchObject({ signal: 'SIGTERM', externalCommandState: 'interrupted' });
   });
 
+  test.skipIf(process.platform === 'win32')(
+    'runs away from the terminal of the server',
+    async () => {
+      const { stdout } = await runExternalCommand('sh', ['-c', 'echo $$; ps -o sid= -p $$']);
+      const [processId, sessionId] = stdout.split('\n').map(Number);
+      expect(sessionId).toBe(processId);
+    },
+  );
+
   test('output beyond the limit is cut and fails', async () => {
     const error = await failureOf(runNode('console.log("12345678")', { maxBuffer: 4 }));
     expect(error).toMatchObject({ stdout: '1234', externalCommandState: 'failed' });
@@ -85,6 +94,7 @@ describe('externalCommandState', () => {
     ["fatal: unable to access 'https://host/': an SSL error", 'network_unavailable'],
     ["fatal: unable to access 'https://host/'\nssl", 'failed'],
     ["error: unknown switch `z'", 'unsupported'],
+    ['usage: git merge-tree <base-tree> <branch1> <branch2>', 'unsupported'],
     ['xcode-select: note: No developer tools were found, requesting install.', 'unavailable'],
     ['xcrun: error: invalid active developer path (/Library/Developer)', 'unavailable'],
   ])('%j is %s', (message, state) => {

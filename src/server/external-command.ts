@@ -1,6 +1,5 @@
-import { execFile, type ExecFileOptionsWithStringEncoding } from 'node:child_process';
+import { type ExecFileOptionsWithStringEncoding, spawn } from 'node:child_process';
 import { stat } from 'node:fs/promises';
-import { promisify } from 'node:util';
 import { executeTalking } from './talking-command.js';
 
 // Windows looks for a program in the working folder first, and that is a repository: a "git.exe" in it
@@ -85,7 +84,7 @@ const OUTPUT_STATES: readonly (readonly [ExternalCommandState, RegExp])[] = [
   ],
   [
     EXTERNAL_COMMAND_STATES.UNSUPPORTED,
-    /unknown (?:switch|option|subcommand)|unrecognized option|unsupported (?:option|command)|is not a git command/i,
+    /unknown (?:switch|option|subcommand)|unrecognized option|unsupported (?:option|command)|is not a git command|^usage: git /im,
   ],
   [
     EXTERNAL_COMMAND_STATES.INVALID_CONTEXT,
@@ -171,7 +170,42 @@ async function unusableFolderState(cwd: string): Promise<ExternalCommandState | 
   }
 }
 
-const execute = promisify(execFile);
+const OUTPUT_LIMIT = 1024 * 1024;
+
+/**
+ * As `execFile`, but away from the terminal in which the server runs. Ctrl+C there would end what the
+ * server lets finish, and a hook or a signing key would wait there for an answer that nobody gives.
+ */
+function execute(
+  command: string,
+  args: readonly string[],
+  { input, encoding = 'utf8', maxBuffer = OUTPUT_LIMIT, ...options }: ExternalCommandOptions,
+): Promise<ExternalCommandResult> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, { ...options, detached: process.platform !== 'win32' });
+    const said = { stdout: '', stderr: '' };
+    let reason = '';
+    for (const name of ['stdout', 'stderr'] as const) {
+      let room = maxBuffer;
+      child[name].setEncoding(encoding).on('data', (text: string) => {
+        said[name] += text.slice(0, room);
+        room -= Buffer.byteLength(text, encoding);
+        if (room >= 0) return;
+        room = 0;
+        reason = `${name} is longer than ${maxBuffer} bytes.`;
+        child.kill();
+      });
+    }
+    // A program that ends without reading everything tells the reason by its status.
+    child.stdin.on('error', () => undefined).end(input);
+    child.on('error', reject);
+    child.on('close', (code, signal) => {
+      if (code === 0 && reason === '') return resolve(said);
+      const message = `Command failed: ${[command, ...args].join(' ')}\n${reason || said.stderr}`;
+      reject(Object.assign(new Error(message), said, reason === '' && { code, signal }));
+    });
+  });
+}
 
 /** Runs a program without a shell; rejects with an `ExternalCommandFailure`. */
 export async function runExternalCommand(
@@ -184,11 +218,7 @@ export async function runExternalCommand(
       const { env } = options;
       return await executeTalking(command, args, { env, silenceLimitMs, ...(cwd && { cwd }) });
     }
-    const running = execute(command, args, { encoding: 'utf8', ...options, ...(cwd && { cwd }) });
-    // A program that ends without reading everything tells the reason by its status.
-    running.child.stdin?.on('error', () => undefined);
-    if (input !== undefined) running.child.stdin?.end(input);
-    return await running;
+    return await execute(command, args, { ...options, input, ...(cwd && { cwd }) });
   } catch (cause) {
     const error = cause instanceof Error ? cause : new Error(String(cause));
     const folderState =

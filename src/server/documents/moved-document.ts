@@ -30,7 +30,8 @@ async function findMissingDocument(
   const saved = textWithSavedWords(path.join(root, file));
   const present = await readCommittedFile(root, 'HEAD', file);
   if (present !== null) return { text: saved ?? present, commit: 'HEAD' };
-  const args = ['log', '-1', '--format=%H', '--', literalPath(file)];
+  // Unlike "log", "rev-list" never prints signatures along.
+  const args = ['rev-list', '-1', 'HEAD', '--', literalPath(file)];
   const removal = (await gitRunner(root, args)).stdout.trim();
   const commit = removal ? `${removal}^` : 'HEAD';
   return { text: saved ?? (await readCommittedFile(root, commit, file)) ?? '', commit };

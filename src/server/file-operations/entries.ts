@@ -1,7 +1,12 @@
 import type { Stats } from 'node:fs';
 import { lstat, realpath } from 'node:fs/promises';
 import path from 'node:path';
-import { isInsideFolder, isMissingEntry, type RootedPath } from '../repository/paths.js';
+import {
+  isInsideFolder,
+  isMissingEntry,
+  type RootedPath,
+  toPosixPath,
+} from '../repository/paths.js';
 import { holdsUnsupportedCharacter, isDeviceName } from '../repository/portable-names.js';
 import { type FileOperationErrorCode, operationError } from './operation-errors.js';
 
@@ -19,11 +24,12 @@ export function normalizeRelativePath(
   locale: string,
   { allowEmpty = false } = {},
 ): string {
-  const text = value.replaceAll('\\', '/');
+  // Windows alone separates with "\": elsewhere "a\b.md" is another file than "a/b.md".
+  const text = toPosixPath(value);
   if (allowEmpty && (text === '' || text === '.')) return '';
   if (text === '') throw operationError('file_path_required', locale);
   const isSafe =
-    !/^[a-z]:\//i.test(text) &&
+    !/^[a-z]:[\\/]/i.test(text) &&
     text.split('/').every((segment) => !['', '.', '..', '.git'].includes(segment.toLowerCase()));
   if (!isSafe) throw operationError('file_path_invalid', locale);
   return text;

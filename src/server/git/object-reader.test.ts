@@ -13,6 +13,10 @@ test('reads the files of a commit, several at once and however long', async () =
   const read = (path: string) => readCommittedFile(user.root, commit, path);
   expect(await Promise.all(paths.map(read))).toEqual(['one', null, null, long, null, '']);
 
+  // A name of two lines, as "git log" prints it behind a signature, would shift every later answer.
+  expect(await readCommittedFile(user.root, `Good signature\n${commit}`, 'a b.md')).toBeNull();
+  expect(await read('empty.md')).toBe('');
+
   for (const root of [folder, '/no/such/folder']) {
     const answers = ['a b.md', 'docs'].map((path) => readCommittedFile(root, commit, path));
     expect(await Promise.all(answers)).toEqual([null, null]);

@@ -81,8 +81,9 @@ export async function readCommittedFile(
   path: string,
 ): Promise<string | null> {
   // It would be two questions.
-  if (path.includes('\n')) return null;
+  const name = `${commit}:${path}`;
+  if (name.includes('\n')) return null;
   if (current?.root !== root) current?.end();
   current ??= startReader(root);
-  return current.read(`${commit}:${path}`).catch(() => null);
+  return current.read(name).catch(() => null);
 }

@@ -133,7 +133,7 @@ export async function gitCommonDirectory(
   { gitRunner = runGitCommand }: GitOptions = {},
 ): Promise<string> {
   const args = ['rev-parse', '--git-common-dir'];
-  const folder = (await gitRunner(repoRoot, args)).stdout.trim();
+  const folder = (await gitRunner(repoRoot, args)).stdout.replace(/\r?\n$/, '');
   if (folder === '' || /[\r\n\0]/.test(folder)) {
     throw new ExternalCommandOutputError('git', args, 'an invalid Git common directory');
   }

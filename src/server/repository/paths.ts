@@ -71,7 +71,8 @@ export async function findRepoRoot(
     if (!gitCommandReportsMissingRepository(error)) throw error;
     throw new GitRepositoryNotFoundError(startDir, { cause: error });
   });
-  const root = output.stdout.trim();
+  // A folder's name may end with a blank.
+  const root = output.stdout.replace(/\r?\n$/, '');
   if (!path.isAbsolute(root) || /[\r\n\0]/.test(root)) {
     throw new ExternalCommandOutputError('git', args, 'an invalid repository root');
   }

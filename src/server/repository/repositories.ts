@@ -9,6 +9,7 @@ import {
 } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
+import { entryStatus } from './entry-types.js';
 import {
   currentWorktreeBranch,
   gitCommonDirectory,
@@ -20,6 +21,7 @@ import {
   githubRepositoryIdentityFromRemote,
   githubRepositoryUrl,
 } from './github-remote.js';
+import { worktreeGitFolder } from './head-files.js';
 import { isMissingEntry, type OpenablePath } from './paths.js';
 
 const DEFAULT_DOCUMENTS = ['AGENTS.md', 'README.md', 'CONTEXT.md'] as const;
@@ -33,6 +35,18 @@ async function defaultDocument(repoRoot: string): Promise<string> {
     if (entry?.isFile()) return name;
   }
   return 'README.md';
+}
+
+/**
+ * Git lists linked worktrees by their paths: beside a bare repository, one that an agent adds would
+ * give it another name.
+ */
+function oldestWorktree(worktrees: readonly WorktreeInfo[]): WorktreeInfo | undefined {
+  const madeAt = ({ root }: WorktreeInfo): number =>
+    entryStatus(path.join(worktreeGitFolder(root), 'commondir'))?.mtimeMs ?? Infinity;
+  return worktrees
+    .filter((worktree) => !worktree.bare)
+    .sort((one, other) => madeAt(one) - madeAt(other))[0];
 }
 
 export async function createRepositoryInfo(
@@ -54,7 +68,7 @@ export async function createRepositoryInfo(
   });
   const [first] = worktrees;
   const current = worktrees.find((worktree) => worktree.current) ?? first;
-  const primary = worktrees.find((worktree) => !worktree.bare) ?? current;
+  const primary = first?.bare ? oldestWorktree(worktrees) : first;
   if (!current || !primary) throw new GitRepositoryNotFoundError(repoRoot);
   const id = path.basename(primary.root);
   return {

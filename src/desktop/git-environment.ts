@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import path from 'node:path';
 import { createTranslator, type LanguageTag, messageCatalog } from '../../public/i18n.js';
 import {
@@ -8,6 +9,7 @@ import {
   runExternalCommand,
   textProperty,
 } from '../server/external-command.js';
+import { runGitCommand } from '../server/git/git-command.js';
 
 export const GIT_ENVIRONMENT_MESSAGES = messageCatalog({
   'git.command': ['Git command', 'Git 命令'],
@@ -168,7 +170,7 @@ function gitFailureKey(state: ExternalCommandState, platform: NodeJS.Platform): 
 }
 
 async function checkGitCommand({
-  gitVersionRunner = () => runExternalCommand('git', ['--version']),
+  gitVersionRunner = () => runGitCommand(homedir(), ['--version']),
   platform = process.platform,
   language,
 }: EnvironmentCheckOptions): Promise<EnvironmentCheck> {
@@ -187,7 +189,7 @@ async function checkGitCommand({
 }
 
 async function checkGitIdentity({
-  gitConfigRunner = (key) => runExternalCommand('git', ['config', '--global', '--get', key]),
+  gitConfigRunner = (key) => runGitCommand(homedir(), ['config', '--global', '--get', key]),
   platform = process.platform,
   language,
 }: EnvironmentCheckOptions): Promise<EnvironmentCheck> {

@@ -67,11 +67,11 @@ describe('runExternalCommand', () => {
   });
 
   test.skipIf(process.platform === 'win32')(
-    'runs away from the terminal of the server',
+    'a time limit holds for what a program leaves running',
     async () => {
-      const { stdout } = await runExternalCommand('sh', ['-c', 'echo $$; ps -o sid= -p $$']);
-      const [processId, sessionId] = stdout.split('\n').map(Number);
-      expect(sessionId).toBe(processId);
+      const left = 'sleep 600 & echo $!';
+      const { stdout } = await runExternalCommand('sh', ['-c', left], { timeout: 500 });
+      expect(process.kill(Number(stdout))).toBe(true);
     },
   );
 

@@ -1,6 +1,6 @@
-import { type ExecFileOptionsWithStringEncoding, spawn } from 'node:child_process';
+import { execFile, type ExecFileOptionsWithStringEncoding } from 'node:child_process';
 import { stat } from 'node:fs/promises';
-import { executeTalking } from './talking-command.js';
+import { promisify } from 'node:util';
 
 // Windows looks for a program in the working folder first, and that is a repository: a "git.exe" in it
 // must not run instead of Git.
@@ -44,8 +44,6 @@ interface ExternalCommandOptions extends Partial<ExecFileOptionsWithStringEncodi
   readonly cwd?: string;
   /** What the program reads from its standard input. */
   readonly input?: string | undefined;
-  /** Ends a program that reads no input, with all that it has started, when it says nothing for so long. */
-  readonly silenceLimitMs?: number | undefined;
 }
 
 /** A program ran, but printed what its caller cannot use. */
@@ -170,66 +168,44 @@ async function unusableFolderState(cwd: string): Promise<ExternalCommandState | 
   }
 }
 
-const OUTPUT_LIMIT = 1024 * 1024;
-
-/**
- * As `execFile`, but away from the terminal in which the server runs. Ctrl+C there would end what the
- * server lets finish, and a hook or a signing key would wait there for an answer that nobody gives.
- */
-function execute(
+/** Completes the failure of a program with what ran, where, and how it ended. */
+export async function externalCommandFailure(
+  cause: unknown,
   command: string,
   args: readonly string[],
-  { input, encoding = 'utf8', maxBuffer = OUTPUT_LIMIT, ...options }: ExternalCommandOptions,
-): Promise<ExternalCommandResult> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { ...options, detached: process.platform !== 'win32' });
-    const said = { stdout: '', stderr: '' };
-    let reason = '';
-    for (const name of ['stdout', 'stderr'] as const) {
-      let room = maxBuffer;
-      child[name].setEncoding(encoding).on('data', (text: string) => {
-        said[name] += text.slice(0, room);
-        room -= Buffer.byteLength(text, encoding);
-        if (room >= 0) return;
-        room = 0;
-        reason = `${name} is longer than ${maxBuffer} bytes.`;
-        child.kill();
-      });
-    }
-    // A program that ends without reading everything tells the reason by its status.
-    child.stdin.on('error', () => undefined).end(input);
-    child.on('error', reject);
-    child.on('close', (code, signal) => {
-      if (code === 0 && reason === '') return resolve(said);
-      const message = `Command failed: ${[command, ...args].join(' ')}\n${reason || said.stderr}`;
-      reject(Object.assign(new Error(message), said, reason === '' && { code, signal }));
-    });
+  cwd: string,
+): Promise<ExternalCommandFailure> {
+  const error = cause instanceof Error ? cause : new Error(String(cause));
+  const folderState =
+    cwd && property(error, 'code') === 'ENOENT' ? await unusableFolderState(cwd) : undefined;
+  return Object.assign(error, {
+    stdout: textProperty(error, 'stdout'),
+    stderr: textProperty(error, 'stderr'),
+    externalCommand: command,
+    externalCommandArgs: [...args],
+    externalCommandCwd: cwd,
+    externalCommandState: folderState ?? classifyFailure(error),
   });
 }
 
-/** Runs a program without a shell; rejects with an `ExternalCommandFailure`. */
+const execute = promisify(execFile);
+
+/**
+ * Runs a program without a shell; rejects with an `ExternalCommandFailure`. Git, which starts others, is
+ * run by `runGitCommand`.
+ */
 export async function runExternalCommand(
   command: string,
   args: readonly string[] = [],
-  { cwd = '', input, silenceLimitMs, ...options }: ExternalCommandOptions = {},
+  { cwd = '', input, ...options }: ExternalCommandOptions = {},
 ): Promise<ExternalCommandResult> {
   try {
-    if (silenceLimitMs !== undefined) {
-      const { env } = options;
-      return await executeTalking(command, args, { env, silenceLimitMs, ...(cwd && { cwd }) });
-    }
-    return await execute(command, args, { ...options, input, ...(cwd && { cwd }) });
-  } catch (cause) {
-    const error = cause instanceof Error ? cause : new Error(String(cause));
-    const folderState =
-      cwd && property(error, 'code') === 'ENOENT' ? await unusableFolderState(cwd) : undefined;
-    throw Object.assign(error, {
-      stdout: textProperty(error, 'stdout'),
-      stderr: textProperty(error, 'stderr'),
-      externalCommand: command,
-      externalCommandArgs: [...args],
-      externalCommandCwd: cwd,
-      externalCommandState: folderState ?? classifyFailure(error),
-    }) satisfies ExternalCommandFailure;
+    const running = execute(command, args, { encoding: 'utf8', ...options, ...(cwd && { cwd }) });
+    // A program that ends without reading everything tells the reason by its status.
+    running.child.stdin?.on('error', () => undefined);
+    if (input !== undefined) running.child.stdin?.end(input);
+    return await running;
+  } catch (error) {
+    throw await externalCommandFailure(error, command, args, cwd);
   }
 }

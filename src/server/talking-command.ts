@@ -1,9 +1,18 @@
-// A program that asks others, such as Git at a remote, may wait for an answer that never comes. As long
-// as it says something it works. When it falls silent it ends, together with all that it has started.
-import { spawn, spawnSync } from 'node:child_process';
+// Git starts others: ssh, hooks, programs that sign. Each may wait for an answer that never comes, and hooks
+// leave programs running that never end. So Git runs in a session of its own: nobody can ask in the server's
+// terminal, and Ctrl+C there does not break off what the server lets finish.
+import {
+  type ChildProcessWithoutNullStreams,
+  spawn,
+  type SpawnOptionsWithoutStdio,
+  spawnSync,
+} from 'node:child_process';
 import type { ExternalCommandResult } from './external-command.js';
 
 const isWindows = process.platform === 'win32';
+
+/** How long those may still be heard that a program leaves running when it ends. */
+const LAST_WORDS_MS = 1000;
 
 const running = new Set<number>();
 
@@ -18,58 +27,99 @@ function endWithAllItStarted(id: number): void {
 
 process.on('exit', () => running.forEach(endWithAllItStarted));
 
+/** Starts a program in a session of its own. It ends with this one at the latest. */
+export function spawnApart(
+  command: string,
+  args: readonly string[],
+  options: SpawnOptionsWithoutStdio,
+): ChildProcessWithoutNullStreams {
+  // On Windows it would get a window of its own.
+  const child = spawn(command, args, { ...options, detached: !isWindows });
+  const { pid } = child;
+  if (pid !== undefined) {
+    running.add(pid);
+    child.on('exit', () => running.delete(pid));
+  }
+  return child;
+}
+
 export interface TalkingOptions {
-  readonly cwd?: string;
-  readonly env?: NodeJS.ProcessEnv | undefined;
-  readonly silenceLimitMs: number;
+  readonly cwd: string;
+  readonly env: NodeJS.ProcessEnv;
+  /** What the program reads from its standard input. */
+  readonly input?: string | undefined;
+  readonly encoding: BufferEncoding;
+  /** How many bytes it may print. */
+  readonly outputLimit: number;
+  /** For how long it may say nothing; for ever unless given. */
+  readonly silenceLimitMs?: number | undefined;
 }
 
 /** Fails as `execFile` does. */
 export function executeTalking(
   command: string,
   args: readonly string[],
-  { silenceLimitMs, ...options }: TalkingOptions,
+  { input, encoding, outputLimit, silenceLimitMs, ...options }: TalkingOptions,
 ): Promise<ExternalCommandResult> {
   return new Promise((resolve, reject) => {
-    // As the first of a group of its own it can be ended with the others.
-    const child = spawn(command, args, {
-      ...options,
-      detached: !isWindows,
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
+    const child = spawnApart(command, args, options);
     child.on('error', reject);
     const { pid } = child;
     if (pid === undefined) return;
-    running.add(pid);
     const said = { stdout: '', stderr: '' };
-    const fail = (reason: string, details: object) => {
+    const fail = (reason: string, details: object = {}) => {
       const message = `Command failed: ${[command, ...args].join(' ')}\n${reason}`;
       const stderr = withoutProgress(said.stderr);
       reject(Object.assign(new Error(message), { ...said, stderr, ...details }));
     };
-    const silence = setTimeout(() => {
+    const streams = [child.stdout, child.stderr];
+    const breakOff = (reason: string) => {
       endWithAllItStarted(pid);
       // Who left the group keeps them open.
-      for (const stream of [child.stdout, child.stderr]) stream.destroy();
-      fail(`Operation timed out: no word for ${silenceLimitMs / 1000} seconds.`, {});
-    }, silenceLimitMs);
+      for (const stream of streams) stream.destroy();
+      fail(reason);
+    };
+
+    const silence =
+      silenceLimitMs &&
+      setTimeout(() => {
+        breakOff(`Operation timed out: no word for ${silenceLimitMs / 1000} seconds.`);
+      }, silenceLimitMs);
     for (const name of ['stdout', 'stderr'] as const) {
-      child[name].setEncoding('utf8').on('data', (text: string) => {
-        said[name] += text;
-        silence.refresh();
+      let room = outputLimit;
+      child[name].setEncoding(encoding).on('data', (text: string) => {
+        if (silence) silence.refresh();
+        said[name] += text.slice(0, room);
+        room -= Buffer.byteLength(text, encoding);
+        if (room < 0) breakOff(`${name} is longer than ${outputLimit} bytes.`);
       });
     }
-    child.on('close', (code, signal) => {
-      clearTimeout(silence);
-      running.delete(pid);
+    // A program that ends without reading everything tells the reason by its status.
+    child.stdin.on('error', () => undefined).end(input, encoding);
+
+    let lastWords: NodeJS.Timeout | undefined;
+    const end = (code: number | null, signal: NodeJS.Signals | null) => {
+      clearTimeout(lastWords);
       if (code === 0) resolve(said);
       else fail(withoutProgress(said.stderr), { code, signal });
+    };
+    child.on('close', end);
+    child.on('exit', (code, signal) => {
+      if (silence) clearTimeout(silence);
+      if (streams.every(({ readableEnded }) => readableEnded)) return;
+      // What a hook left running may keep the streams open for good, and go on writing.
+      const hearNoMore = () => {
+        for (const stream of streams) stream.removeAllListeners('data').resume();
+        end(code, signal);
+      };
+      // After a long task of the server its timers come first, and then what is there to be read.
+      lastWords = setTimeout(() => setImmediate(hearNoMore), LAST_WORDS_MS);
     });
   });
 }
 
 /** Progress is written over and over into one line, which ends so when the work is done. */
 function withoutProgress(text: string): string {
-  const lines = text.split('\n').map((line) => line.slice(line.lastIndexOf('\r') + 1));
+  const lines = text.split(/\r?\n/).map((line) => line.slice(line.lastIndexOf('\r') + 1));
   return lines.filter((line) => !line.trimEnd().endsWith(', done.')).join('\n');
 }

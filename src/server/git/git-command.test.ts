@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findRepoRoot } from '../repository/paths.js';
 import { literalPath, runGitCommand } from './git-command.js';
@@ -49,6 +49,25 @@ test('a fetch that says nothing for two minutes ends, with the program that it w
   vi.advanceTimersByTime(120_000);
   await failure;
   await vi.waitUntil(isThere('ended'), { timeout: 30_000 });
+});
+
+test('a commit ends although its hook left a program running that goes on talking', async () => {
+  const { user } = await useGitFixture();
+  const hook = join(user.root, '.git/hooks/post-commit');
+  await mkdir(dirname(hook), { recursive: true });
+  const talk = 'for word in 1 2 3 4 5 6 7 8 9 10; do echo $word; sleep 0.5; done';
+  await writeFile(hook, `#!/bin/sh\n(${talk}; touch ended) &\n`, { mode: 0o755 });
+  await runGitCommand(user.root, ['commit', '--quiet', '--allow-empty', '-m', 'Empty']);
+  expect(existsSync(join(user.root, 'ended'))).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')('Ctrl+C in the terminal does not reach Git', async () => {
+  const { user } = await useGitFixture();
+  const groupOf = async (processId: string) => {
+    const alias = `alias.group=!ps -o pgid= -p ${processId}`;
+    return (await runGitCommand(user.root, ['-c', alias, 'group'])).stdout.trim();
+  };
+  expect(await groupOf('$$')).not.toBe(await groupOf(String(process.pid)));
 });
 
 test('a worktree that lost its repository does not find the one around it', async () => {

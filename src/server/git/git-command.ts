@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { type ExternalCommandResult, runExternalCommand } from '../external-command.js';
+import { externalCommandFailure, type ExternalCommandResult } from '../external-command.js';
+import { executeTalking } from '../talking-command.js';
 
 /** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
 export type GitRunner = (cwd: string, args: readonly string[]) => Promise<ExternalCommandResult>;
@@ -22,8 +23,12 @@ interface GitCommandOptions {
 /** One changed picture or a folder of thousands of new files prints far more than Node's 1 MiB. */
 const OUTPUT_LIMIT = 256 * 1024 * 1024;
 
-/** How long the commands that ask the remote may say nothing. Before a push, hooks may check a lot. */
+/** How long the commands may say nothing that ask the remote, sign, or run hooks that check a lot. */
 const SILENCE_LIMITS_MS = new Map([
+  ['commit', 600_000],
+  ['commit-tree', 600_000],
+  ['hook', 600_000],
+  ['switch', 600_000],
   ['fetch', 120_000],
   ['ls-remote', 120_000],
   ['push', 600_000],
@@ -51,8 +56,9 @@ function gitEnvironment(additions: Readonly<Record<string, string>> = {}): NodeJ
     ...inherited,
     // Failures are recognised by Git's English phrases.
     LANGUAGE: 'en',
-    // Without this Git waits for a login in a terminal that nobody sees.
+    // Without these a login or a key is asked for in a terminal that nobody sees.
     GIT_TERMINAL_PROMPT: '0',
+    GPG_TTY: '',
     // A status poll must not hold the index lock against the user's own Git commands.
     GIT_OPTIONAL_LOCKS: '0',
     ...additions,
@@ -78,19 +84,23 @@ export function gitEnvironmentIn(folder: string): NodeJS.ProcessEnv {
 }
 
 /** The one way this program runs Git. */
-export function runGitCommand(
+export async function runGitCommand(
   cwd: string,
   args: readonly string[],
   { environment = {}, input, encoding = 'utf8', searchParents = false }: GitCommandOptions = {},
 ): Promise<ExternalCommandResult> {
-  return runExternalCommand('git', args, {
-    cwd,
-    env: { ...(searchParents ? gitEnvironment() : gitEnvironmentIn(cwd)), ...environment },
-    maxBuffer: OUTPUT_LIMIT,
-    encoding,
-    input,
-    silenceLimitMs: SILENCE_LIMITS_MS.get(commandOf(args)),
-  });
+  try {
+    return await executeTalking('git', args, {
+      cwd,
+      env: { ...(searchParents ? gitEnvironment() : gitEnvironmentIn(cwd)), ...environment },
+      input,
+      encoding,
+      outputLimit: OUTPUT_LIMIT,
+      silenceLimitMs: SILENCE_LIMITS_MS.get(commandOf(args)),
+    });
+  } catch (error) {
+    throw await externalCommandFailure(error, 'git', args, cwd);
+  }
 }
 
 /** A path argument that names just this path: a plain `[s].md` also matches `s.md`. */

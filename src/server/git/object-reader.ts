@@ -1,7 +1,7 @@
 // To start Git takes longer than to read a file of a commit, and the server stands still meanwhile. So
 // one Git stays for a while and reads what is asked for next.
-import { spawn } from 'node:child_process';
 import { Socket } from 'node:net';
+import { spawnApart } from '../talking-command.js';
 import { gitEnvironmentIn } from './git-command.js';
 
 /** On Windows nobody else can tidy up the repository's objects until it ends. */
@@ -44,11 +44,11 @@ async function* answersIn(output: AsyncIterable<Buffer>): AsyncGenerator<Answer,
 }
 
 function startReader(root: string): ObjectReader {
-  const git = spawn('git', ['cat-file', '--batch'], {
+  const git = spawnApart('git', ['cat-file', '--batch'], {
     cwd: root,
     env: gitEnvironmentIn(root),
-    stdio: ['pipe', 'pipe', 'ignore'],
   });
+  git.stderr.resume();
   const end = () => {
     git.stdin.end();
     if (current === reader) current = null;
@@ -58,7 +58,9 @@ function startReader(root: string): ObjectReader {
   git.stdin.on('error', end);
   // It keeps no program from ending, and ends with it.
   git.unref();
-  for (const stream of [git.stdin, git.stdout]) if (stream instanceof Socket) stream.unref();
+  for (const stream of [git.stdin, git.stdout, git.stderr]) {
+    if (stream instanceof Socket) stream.unref();
+  }
 
   const answers = answersIn(git.stdout);
   const idle = setTimeout(end, IDLE_MS).unref();

@@ -1,8 +1,15 @@
+import path from 'node:path';
+import { entryStatus } from '../repository/entry-types.js';
+import { worktreeGitFolder } from '../repository/head-files.js';
 import type { GitRunner } from './git-command.js';
 import { foldersOf, hiddenPlaces, pathPattern } from './hidden-files.js';
 
 /** Also takes new files outside the part of the repository that is checked out. */
-export const ADD_ALL: readonly string[] = ['add', '--all', '--sparse'];
+export function addAll(repoRoot: string): readonly string[] {
+  const parts = path.join(worktreeGitFolder(repoRoot), 'info/sparse-checkout');
+  // Gits before 2.34 do not know the option.
+  return ['add', '--all', ...(entryStatus(parts) ? ['--sparse'] : [])];
+}
 
 /**
  * What "git add --all" must not take along: files that are hidden here, and repositories inside this

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { entryStatus } from '../repository/entry-types.js';
-import { ADD_ALL, allBut, pathsToLeaveOut } from './git-add-all.js';
+import { addAll, allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { mark, readPrivateFiles, runOnIndex, takeOutOfIndex } from './git-index.js';
 import { type Conflict, conflictOf, isMergeConflict, mergeTrees } from './git-merge-tree.js';
@@ -72,7 +72,7 @@ export async function createImmutableGitTree({
   );
   const changed = new Set(changedFiles);
   const paths = allBut(leftOut.filter((file) => !changed.has(file)));
-  await runOnIndex(index, [...ADD_ALL, ...pathsFromFile('-')], paths);
+  await runOnIndex(index, [...addAll(repoRoot), ...pathsFromFile('-')], paths);
   return parseGitOid(await run('write-tree'), 'snapshot tree');
 }
 

@@ -12,7 +12,7 @@ import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
-import { isOnlySyncAhead } from './waiting-commits.js';
+import { isOnlySyncAhead, isSharedAhead } from './waiting-commits.js';
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
 export async function fetchRemoteBranch(
@@ -87,7 +87,11 @@ export async function readRemotePosition(
   const isOwn = await isOnlySyncAhead({ repo, gitRunner: git });
   // Only the commits of syncs are put on top of the remote's.
   const isPublishable = !isOutdated && (counts.behind === 0 || isOwn);
-  const hasWaitingSyncs = isOwn && (counts.behind > 0 || !(await hasMirrors({ repo }, git)));
+  // Who has them already would get the same words a second time, and in the way of the first.
+  const isShared = async () =>
+    (await hasMirrors({ repo }, git)) ||
+    (await isSharedAhead({ repo, gitRunner: git }, counts.ahead));
+  const hasWaitingSyncs = isOwn && (counts.behind > 0 || !(await isShared()));
   return { ...counts, isPublishable, hasWaitingSyncs, isOutdated };
 }
 

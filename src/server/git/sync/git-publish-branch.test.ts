@@ -97,3 +97,23 @@ test('the commit of a sync that lost a race is published on top of what came fir
   expect(await publish(user)).toMatchObject({ result: { ok: true }, pushes: 1 });
   expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Mine\nTheirs\nBegin');
 });
+
+test('what is saved during the publication of earlier syncs is not published with them', async () => {
+  const { user } = await useGitFixture();
+  const repo = await user.info();
+  const refuse: typeof runGitCommand = async (cwd, args, options) => {
+    if (args.includes('push')) throw new Error('refused');
+    return runGitCommand(cwd, args, options);
+  };
+  for (const file of ['a.md', 'b.md']) {
+    await user.write(file, 'mine');
+    const sync = syncSelectedFiles({ repo, allChanges: true, gitRunner: refuse });
+    expect(await sync).toMatchObject({ step: 'push' });
+  }
+  const gitRunner: typeof runGitCommand = async (cwd, args, options) => {
+    if (args.includes('fetch')) await user.write('draft.md', '');
+    return runGitCommand(cwd, args, options);
+  };
+  expect(await publishCurrentBranch({ repo, gitRunner })).toMatchObject({ ok: true });
+  expect(await user.git('ls-tree', '--name-only', 'origin/main')).not.toContain('draft.md');
+});

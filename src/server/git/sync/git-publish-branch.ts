@@ -54,7 +54,7 @@ export async function publishCurrentBranch({
     assertPublishable(remote, 'error.divergedPublish', context);
     if (remote?.hasWaitingSyncs) {
       // A sync puts them on top of what arrived, as one.
-      return await syncSelectedFiles({ ...context, allChanges: true, gitRunner });
+      return await syncSelectedFiles({ ...context, waitingOnly: true, gitRunner });
     }
     if (!remote || remote.ahead > 0) await pushCommit(context, head, remote === null, gitRunner);
     await verifyRemotePublication(context, head, gitRunner);

@@ -7,7 +7,7 @@ import { moveWorktree } from '../move/worktree-move.js';
 import { UTF8_MESSAGES } from './git-commit-message.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { assertHeadUnmoved, headChanged, savedMeanwhile, type SyncRun } from './git-sync-run.js';
-import { replayedLogEntry } from './waiting-commits.js';
+import { REPLAYED_LOG_ENTRY } from './waiting-commits.js';
 
 type Git = (...args: readonly string[]) => Promise<string>;
 
@@ -16,12 +16,17 @@ function replayFailure(run: SyncRun, error: unknown, isRestored: boolean): unkno
   return failedAt('rebase remote', error, { corvaneRecovery: gitSyncTranslator(run)(key) });
 }
 
-/** All that the remote lacks as one commit on top of it; only objects are written. */
-async function commitOnto(run: SyncRun, git: Git, onto: string, head: string): Promise<string> {
-  const repository = { repoRoot: run.repo.root, run: run.commandRunner };
-  const tree = await mergeTrees(repository, onto, head).catch((error: unknown) => {
+async function mergeWith(run: SyncRun, remoteCommit: string, head: string): Promise<string> {
+  try {
+    const repository = { repoRoot: run.repo.root, run: run.commandRunner };
+    return await mergeTrees(repository, remoteCommit, head);
+  } catch (error) {
     throw replayFailure(run, error, true);
-  });
+  }
+}
+
+/** All that the remote lacks as one commit on top of it; only objects are written. */
+async function commitOnto(git: Git, onto: string, head: string, tree: string): Promise<string> {
   if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
 
   const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
@@ -42,7 +47,7 @@ async function moveOnto(run: SyncRun, from: string, to: string): Promise<void> {
     branch: repo.branch,
     from,
     to,
-    reason: replayedLogEntry(to),
+    reason: REPLAYED_LOG_ENTRY,
     hook: ['post-checkout', '--', from, to, '1'],
     gitRunner,
     commandRunner,
@@ -73,8 +78,18 @@ export async function replayOnRemote(run: SyncRun, head: string): Promise<string
     }
   };
   const remoteCommit = await git('rev-parse', remoteBranchRef(branch));
-  const newHead = await commitOnto(run, git, remoteCommit, head);
+  if ((await git('rev-parse', `${head}^@`)) === remoteCommit) return head;
+  const isBehind = (await git('rev-list', '--count', `${head}..${remoteCommit}`)) !== '0';
+  const tree = isBehind
+    ? await mergeWith(run, remoteCommit, head)
+    : await git('rev-parse', `${head}^{tree}`);
+  const newHead = await commitOnto(git, remoteCommit, head, tree);
   await assertHeadUnmoved(run, head);
-  await moveOnto(run, head, newHead);
+  if (isBehind) {
+    await moveOnto(run, head, newHead);
+  } else {
+    // The files are the same, and the index keeps what somebody staged.
+    await git('update-ref', '-m', REPLAYED_LOG_ENTRY, `refs/heads/${branch}`, newHead, head);
+  }
   return newHead;
 }

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { ADD_ALL, allBut } from '../git-add-all.js';
+import { addAll, allBut } from '../git-add-all.js';
 import { type GitRunner, literalPath } from '../git-command.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
@@ -21,7 +21,7 @@ async function stageEverything(run: SyncRun, { leftOut }: SyncPreparation) {
   const selected = new Set(run.files);
   const paths = allBut(leftOut.filter((file) => !selected.has(file)));
   await withTextFile(paths.join('\0'), (file) =>
-    runStep(run, 'add', run.gitRunner, [...ADD_ALL, ...pathsFromFile(file)]),
+    runStep(run, 'add', run.gitRunner, [...addAll(run.repo.root), ...pathsFromFile(file)]),
   );
 }
 
@@ -46,7 +46,7 @@ async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPrepar
     );
   if (paths.length === 0) return;
   await withTextFile(paths.map(literalPath).join('\0'), (file) =>
-    runStep(run, 'add', run.gitRunner, [...ADD_ALL, ...pathsFromFile(file)]),
+    runStep(run, 'add', run.gitRunner, [...addAll(run.repo.root), ...pathsFromFile(file)]),
   );
 }
 

@@ -397,6 +397,33 @@ describe('a commit that did not reach the remote', () => {
     expect(await user.git('log', '--patch', 'origin/main')).not.toContain('+one\n');
   });
 
+  test('stays as it is where another branch has it, or somebody made it by hand', async () => {
+    const { user } = await waitingClone();
+    await user.git('push', '--quiet', 'origin', 'main:review');
+    const shared = await user.git('rev-parse', 'HEAD');
+    await user.write('a.md', '');
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.git('rev-parse', 'HEAD^')).toBe(shared);
+
+    const byHand = await user.commit({ 'b.md': '' }, 'By hand');
+    const git = slipIn('push', () => Promise.reject(new Error('refused')));
+    await user.write('a.md', 'more');
+    expect(await sync(user, { allChanges: true, note: byHand, git })).toMatchObject({ ok: false });
+    await user.write('a.md', 'most');
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.git('rev-parse', 'HEAD~2')).toBe(byHand);
+  });
+
+  test('leaves staged what somebody staged beside it', async () => {
+    const { user } = await waitingClone();
+    await user.write('b.md', 'staged');
+    await user.git('add', 'b.md');
+    await user.write('b.md', 'staged and more');
+    await user.write('a.md', '');
+    expect(await sync(user, { files: ['a.md'] })).toMatchObject({ ok: true });
+    expect(await user.git('show', ':b.md')).toBe('staged');
+  });
+
   test('goes on top of what arrived meanwhile, as long as nobody committed by hand', async () => {
     const { user, colleague } = await waitingClone();
     await colleague.publish({ 'a.md': lines.replace('5', 'five') }, 'Theirs');
@@ -443,6 +470,18 @@ describe('while others work on', () => {
       'a.md\nb.md',
     );
     expect(await user.read('a.md')).toBe(String(saves));
+  });
+
+  test('publishes no marks of a conflict that somebody met meanwhile', async () => {
+    const { user } = await useGitFixture({ files: { 'a.md': '', 'b.md': '' } });
+    await user.write('b.md', 'stashed');
+    await user.git('stash', '--quiet');
+    await user.commit({ 'b.md': 'committed' });
+    await user.write('a.md', 'mine');
+    await user.git('add', 'a.md');
+    const git = slipIn('fetch', () => user.git('stash', 'pop').catch(() => undefined));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ step: 'preflight' });
+    expect(await user.git('ls-files', '--unmerged')).toContain('b.md');
   });
 
   test('publishes no file that appeared after the selection', async () => {

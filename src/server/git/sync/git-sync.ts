@@ -22,6 +22,8 @@ export interface SyncOptions extends MessageLanguage, PublicationConsent {
   /** Becomes the commit's message. */
   readonly note?: string | undefined;
   readonly allChanges?: boolean | undefined;
+  /** Commits nothing, and publishes what earlier syncs committed. */
+  readonly waitingOnly?: boolean | undefined;
   readonly gitRunner?: GitRunner | undefined;
   readonly commandRunner?: GitCommandRunner | undefined;
   readonly syncGuard?: GitSyncGuard | undefined;
@@ -103,6 +105,7 @@ export async function syncSelectedFiles({
   files,
   note = '',
   allChanges = false,
+  waitingOnly = false,
   gitRunner = runGitCommand,
   commandRunner = runGitCommand,
   syncGuard = createGitSyncGuard({ repo, gitRunner }),
@@ -114,7 +117,7 @@ export async function syncSelectedFiles({
   const translate = gitSyncTranslator(language);
   const { locale } = translate;
   const selection = normalizeSelectedFiles(files);
-  if (!allChanges && selection.length === 0) {
+  if (!allChanges && !waitingOnly && selection.length === 0) {
     const failure = refusal('validate', translate('error.selectFiles'));
     return failurePayload({ repo, failure, includeAgentPrompt: false, locale });
   }

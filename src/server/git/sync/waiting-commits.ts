@@ -14,19 +14,17 @@ interface Branch {
 }
 
 /** What the branch's log says when the commits of syncs were put on top of the remote's. */
-export function replayedLogEntry(commit: string): string {
-  return `${SYNC_LOG_ACTION}: on top of the remote branch ${commit}`;
-}
+export const REPLAYED_LOG_ENTRY = `${SYNC_LOG_ACTION}: on top of the remote branch`;
 
 async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<string>> {
   const options = ['--walk-reflogs', '--no-show-signature', '--format=%H %gs'];
   const args = ['log', ...options, `refs/heads/${repo.branch}`, '--'];
   // A branch may have no log.
   const { stdout } = await gitRunner(repo.root, args).catch(() => ({ stdout: '' }));
-  const entries = stdout
-    .split('\n')
-    .filter((line) => line.replace(/^\S+ /, '').startsWith(SYNC_LOG_ACTION));
-  return new Set(entries.flatMap((line) => line.match(/\b[0-9a-f]{40,64}\b/g) ?? []));
+  const entries = stdout.split('\n').map((line) => line.split(/ (.*)/s));
+  // What follows is the writer's note, which may name any commit.
+  const synced = entries.filter(([, entry = '']) => entry.startsWith(SYNC_LOG_ACTION));
+  return new Set(synced.map(([commit = '']) => commit));
 }
 
 /** How many commits the branch holds that no branch of the remote has. */
@@ -46,6 +44,13 @@ export async function listWaitingFiles({ repo, gitRunner }: Branch): Promise<rea
   const bases = ['--not', '--remotes=origin', ...published.stdout.split('\n').filter(Boolean)];
   const args = ['log', ...options, 'HEAD', ...bases, '--'];
   return (await gitRunner(repo.root, args)).stdout.split('\0').filter(Boolean);
+}
+
+/** Whether another branch, here or on any remote, or a tag has some of what the remote branch lacks. */
+export async function isSharedAhead({ repo, gitRunner }: Branch, ahead: number): Promise<boolean> {
+  const others = [`--exclude=${repo.branch}`, '--branches', '--remotes', '--tags'];
+  const args = ['rev-list', '--count', 'HEAD', '--not', ...others, '--'];
+  return Number((await gitRunner(repo.root, args)).stdout) !== ahead;
 }
 
 /** Whether everything that the remote lacks was made by earlier syncs. */

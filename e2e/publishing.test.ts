@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
@@ -135,6 +135,23 @@ test('nobody is asked about a branch that was left before the question could com
   await page.waitForSelector('#git-sync-open[data-ui-tooltip*="“main”"]');
   await page.keyboard.press('Escape');
   await page.waitForSelector('#git-sync-result-help:has-text("in place of “agent/draft”")');
+});
+
+test('a remote that did not answer a publication is not asked again at once', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n' });
+  const { page, root, write, git, origin, primary, status } = shared;
+  await moveToCodeHost(shared, origin);
+  const asked = path.join(root, '../asked');
+  const away = `echo asked >> '${asked}'; echo 'ssh: Connection timed out' >&2; false`;
+  await git('config', 'core.sshCommand', away);
+  await write('README.md', '# Our notes\n');
+  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await primary.click();
+  await page.click('#git-sync-close');
+  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+  expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
+  await page.waitForSelector('#git-sync-open:enabled:text("Sync and publish")');
+  expect(await readFile(asked, 'utf8')).toBe('asked\n');
 });
 
 test('a conflict is left to the writer, and changes nothing by itself', async () => {

@@ -91,6 +91,8 @@ export interface GitSyncFailure {
   readonly movedFiles?: readonly MovedFile[];
   /** Set when nothing else is missing than the user's consent. */
   readonly newBranch?: NewBranch;
+  /** Set when the remote could not be reached. */
+  readonly remoteOk?: false;
 }
 
 export type GitSyncResult = PublishedBranch | SyncedFiles | GitSyncFailure;

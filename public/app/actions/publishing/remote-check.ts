@@ -29,8 +29,8 @@ async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
 }
 
 /** How the branch stands to the remote. A remote that is away hides no commits that wait for it. */
-async function inspectRemote(): Promise<RemoteAnswer> {
-  const answer = await askRemoteStatus(true);
+async function inspectRemote(failure?: RemoteAnswer): Promise<RemoteAnswer> {
+  const answer = failure ?? (await askRemoteStatus(true));
   if (answer.ok) return answer;
   const { ahead = 0 } = await askRemoteStatus(false);
   return { ...answer, ahead };
@@ -41,15 +41,18 @@ function currentCheckout(): string {
   return `${state.currentRepoBranch} ${currentWorktree()?.head ?? ''}`;
 }
 
-/** Looks at the remote, and brings in what others have published. */
-export async function loadRemoteSyncStatus(): Promise<void> {
+/**
+ * Looks at the remote, and brings in what others have published. A remote that has just given no answer
+ * is not asked again: the failure tells enough.
+ */
+export async function loadRemoteSyncStatus(failure?: RemoteAnswer): Promise<void> {
   if (!canEditCurrentRepo() || state.remoteSyncOperation !== '') return;
   // The server holds it for a minute only, and another look would make it stale.
   if (state.remoteSyncPreparedMerge) return;
   state.lastRemoteSyncAttemptAt = Date.now();
   comparedCheckout = currentCheckout();
   const isCurrent = await runGitOperation('check', async (isSameWorktree) => {
-    const answer = await inspectRemote();
+    const answer = await inspectRemote(failure);
     if (!isSameWorktree()) return false;
     state.remoteSync = remoteRecordAfter(state.remoteSync, answer);
     reconcileRemoteAutoMergeFailure();
@@ -82,7 +85,7 @@ export async function followCheckout(): Promise<void> {
 
 const check = () =>
   void untilNothingIsPressed()
-    .then(loadRemoteSyncStatus)
+    .then(() => loadRemoteSyncStatus())
     .catch(() => undefined);
 
 export function resetRemoteSyncPolling(): void {

@@ -118,15 +118,15 @@ async function submitGitSync(): Promise<void> {
   discardPreparedAutomaticRemoteMerge();
   const files = state.gitChanges.map(({ path }) => path);
   const start = performance.now();
-  const isPublished = await runGitOperation('publish', async () => {
-    const answer = await publish(start);
-    countSync(answer, files.length, performance.now() - start);
-    if (answer.ok) await showPublished().catch(() => undefined);
-    else void showGitSyncFailure({ files, ...answer }, start);
-    return answer.ok;
+  const answer = await runGitOperation('publish', async () => {
+    const result = await publish(start);
+    countSync(result, files.length, performance.now() - start);
+    if (result.ok) await showPublished().catch(() => undefined);
+    else void showGitSyncFailure({ files, ...result }, start);
+    return result;
   });
   // The commit may have been made all the same, and waits for the next try.
-  if (!isPublished) await loadRemoteSyncStatus();
+  if (!answer.ok) await loadRemoteSyncStatus(answer.remoteOk === false ? answer : undefined);
 }
 
 /** The one button of the Sync view. */

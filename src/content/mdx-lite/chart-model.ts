@@ -57,9 +57,15 @@ export function chartFieldLists(attributes: MdxLiteAttributes) {
 
 type FieldLists = ReturnType<typeof chartFieldLists>;
 
+/** Signs that group digits; the comma in "3,5" stands for a point, and without it the number is 35. */
+const GROUPED = /^[+-]?\d{1,3}(?:[,\s]\d{2,3})*[,\s]\d{3}(?![\d,])/;
+
 function toNumber(cell: Cell | undefined): number | undefined {
   const value = cell?.value;
-  return readNumber(typeof value === 'string' ? value.replaceAll(',', '') : value);
+  if (typeof value !== 'string') return readNumber(value);
+  // Spreadsheets and typesetters write a minus of its own.
+  const text = value.trim().replace(/^−/, '-');
+  return readNumber(GROUPED.test(text) ? text.replace(/[,\s]/g, '') : text);
 }
 
 function chartSeriesKeys(rows: readonly Row[], x: string, lists: FieldLists): string[] {

@@ -10,8 +10,22 @@ interface DecisionItem {
   readonly value: string;
 }
 
+/**
+ * Sentences, of which rows would show a part: "We compared price, value, and service" has a cell that
+ * reads "value", and a pipe table between two paragraphs is all that counts as rows.
+ */
+function isProse(body: string): boolean {
+  const lines = body.split('\n').flatMap((line) => line.trim() || []);
+  const firstLine = lines[0] ?? '';
+  if (/^(?:```|[[{])/.test(firstLine)) return false;
+  if (lines.some((line) => line.startsWith('|')))
+    return !lines.every((line) => line.startsWith('|'));
+  return firstLine.split(',').some((cell) => /\S\s+\S+\s+\S/.test(cell));
+}
+
 /** Plain text may look like broken data (an inch mark, a link in front); only declared data fails. */
 function decisionRows(body: string): Row[] {
+  if (isProse(body)) return [];
   try {
     return extractRows(body);
   } catch (error) {

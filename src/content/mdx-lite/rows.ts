@@ -17,7 +17,7 @@ interface DataBlock {
 }
 
 const NUMBER = /^-?\d+(?:\.\d+)?$/;
-const DATA_BLOCK = /^\s*```([\w-]*)[^\n]*\n([^]*)\n```\s*$/;
+const DATA_BLOCK = /^(?:[^\S\n]*\n)*([^\S\n]*)```([\w-]*)[^\n]*\n([^]*)\n[^\S\n]*```\s*$/;
 
 /** A cell of separated text: "007" counts as the number 7 and shows as it was written. */
 export function parseCell(source: string): Cell {
@@ -49,6 +49,12 @@ export function rowOf(record: unknown): Row {
   );
 }
 
+/** A row whose column "Date" also answers to "date", as most people write headings. */
+export function withSmallNames(row: Row): Row {
+  const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
+  return { keys: () => row.keys(), get: (name) => row.get(name) ?? row.get(capital(name)) };
+}
+
 /** The first of the columns that exists, even when its cell is empty. */
 export function firstSet(row: Row, ...names: readonly string[]): Cell | undefined {
   return names
@@ -69,10 +75,12 @@ export function listAttribute(value = ''): string[] {
     .filter((item) => item !== '');
 }
 
-/** The fence that makes up a whole component body. */
+/** The fence that makes up a whole component body; it may stand further in than its component. */
 export function dataBlock(body: string): DataBlock | null {
-  const [match, format = '', data = ''] = DATA_BLOCK.exec(body) ?? [];
-  return match === undefined ? null : { format: format.toLowerCase(), data };
+  const [match, indent = '', format = '', text = ''] = DATA_BLOCK.exec(body) ?? [];
+  if (match === undefined) return null;
+  const data = indent === '' ? text : `\n${text}`.replaceAll(`\n${indent}`, '\n').slice(1);
+  return { format: format.toLowerCase(), data };
 }
 
 function rowsFromCells(names: readonly string[], records: readonly (readonly string[])[]): Row[] {
@@ -122,5 +130,8 @@ export function extractRows(body: string): Row[] {
   if (block) return rowsFromDelimited(block.data, block.format === 'tsv' ? '\t' : ',');
   const text = body.trim();
   if (/^[[{]/.test(text)) return rowsFromJson(text);
-  return text.includes('|') ? rowsFromMarkdownTable(text) : rowsFromDelimited(text, ',');
+  // A pipe within a line, as in "cat | sort", is part of its words.
+  return /^\s*(?::?-+:?\s*)?\|/m.test(text)
+    ? rowsFromMarkdownTable(text)
+    : rowsFromDelimited(text, ',');
 }

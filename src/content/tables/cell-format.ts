@@ -1,4 +1,4 @@
-import { isWrappedIn, withoutMark } from './emphasis-marks.js';
+import { isWrappedIn, withEscapedMarks, withoutMark } from './emphasis-marks.js';
 import {
   controlledTableStyleSpanAt,
   normalizeMarkdownTableHighlightColor,
@@ -122,7 +122,8 @@ export function serializeMarkdownTableCellFormat(format: MarkdownTableCellFormat
   if (!style || /[\r\n]/.test(content)) return null;
 
   const marks = WRITTEN_MARKS.filter(([, property]) => style[property]).map(([mark]) => mark);
-  const text = wrapInSpan(marks.reduce(withoutMark, content), style);
+  const plain = marks.reduce(withEscapedMarks, marks.reduce(withoutMark, content));
+  const text = wrapInSpan(plain, style);
   return text === '' ? '' : marks.reduce((inner, mark) => mark + inner + mark, text);
 }
 
@@ -131,10 +132,17 @@ export function formatMarkdownTableCellContent(
   patch: MarkdownTableFormatPatch,
 ): string | null {
   const change = normalizePatch(patch);
-  return (
-    change &&
-    serializeMarkdownTableCellFormat({ ...parseMarkdownTableCellFormat(content), ...change })
-  );
+  if (!change) return null;
+  const format = parseMarkdownTableCellFormat(content);
+  // What is taken from a cell is taken from each of its words.
+  const cleared = READ_MARKS.filter(([, property]) => change[property] === false);
+  const text = cleared.reduce((rest, [mark]) => withoutMark(rest, mark), format.content);
+  const isWithoutColors = change.color === null && change.backgroundColor === null;
+  return serializeMarkdownTableCellFormat({
+    ...format,
+    ...change,
+    content: isWithoutColors ? withoutStyleSpans(text) : text,
+  });
 }
 
 export function colorMarkdownTableCellContent(

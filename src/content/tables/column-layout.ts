@@ -74,6 +74,16 @@ const WIDTHS: Readonly<
 
 const HARD_TOKEN_LENGTH = 42;
 
+/** A long number keeps its digits together: "1,234,567.8" above a "9" reads as another one. */
+const MAX_NUMBER_WIDTH = 400;
+
+function widthOfFixedKind(kind: FixedColumnKind, values: readonly string[]): TableColumnLayout {
+  const { min, max } = WIDTHS[kind];
+  const longest = values.map(visualLength).reduce((most, length) => Math.max(most, length), 0);
+  const width = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
+  return width > max ? { kind, width, minWidth: width } : { kind, width: max, minWidth: min };
+}
+
 const NUMBER = /^[+-]?[¥$]?\d[\d,.]*%?(?:\s*(?:万|元|倍|k|K|M|GB|MB))?$/;
 const DATE = /^(?:\d{4}[-/]\d{1,2}(?:[-/]\d{1,2})?|\d{1,2}[-/]\d{1,2})$/;
 const DETAIL_HEADER = /口径|路径|说明|备注|描述|来源|依据|公式|计算|规则|原因/;
@@ -132,7 +142,7 @@ export function columnLayout(name: string, texts: readonly string[]): TableColum
   const filled = texts.map((text) => text.trim()).filter((text) => text !== '');
   const values = filled[0] === header ? filled.slice(1) : filled;
   const fixed = fixedKind(values);
-  if (fixed) return { kind: fixed, width: WIDTHS[fixed].max, minWidth: WIDTHS[fixed].min };
+  if (fixed) return widthOfFixedKind(fixed, values);
 
   const metrics = columnMetrics(header, header === '' ? values : [header, ...values]);
   const kind = textKind(header, values, metrics);

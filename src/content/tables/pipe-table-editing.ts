@@ -48,7 +48,8 @@ function cellWith(cell: MarkdownTableCell, content: string): string {
 }
 
 /** A first cell that is nothing, code or the start of another block unless a pipe stands before it. */
-const NEEDS_OPENING_PIPE = /^(?:\s*$| {4}|\t|>|#{1,6}\s|(?:[-+*]|\d{1,9}[.)])\s|`{3}|~{3})/;
+const NEEDS_OPENING_PIPE =
+  /^(?:\s*$| {4}|\t| {0,3}(?:>|#{1,6}\s|(?:[-+*]|\d{1,9}[.)])\s|`{3}|~{3}))/;
 
 /** A line with new cells. A blank outer cell is lost without its pipe. */
 function lineWith(row: MarkdownTableSourceRow, cells: readonly string[]): string {
@@ -251,7 +252,7 @@ export function reorderMarkdownTableColumn(
   if (!table?.alignments[fromColumn] || !table.alignments[toColumn]) return null;
   if (fromColumn === toColumn) return { source, changed: false, fromColumn, toColumn };
   const lines = table.sourceRows.map((row) => {
-    const cells = row.cells.map((cell) => cell.raw);
+    const cells = row.cells.map(({ raw }) => (raw.endsWith('\\') ? `${raw} ` : raw));
     cells.splice(toColumn, 0, ...cells.splice(fromColumn, 1));
     return lineWith(row, cells);
   });

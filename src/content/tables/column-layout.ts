@@ -9,6 +9,8 @@ export interface TableColumnLayout {
   readonly kind: TableColumnKind;
   readonly width: number;
   readonly minWidth: number;
+  /** What its longest word takes. */
+  readonly wordWidth: number;
 }
 
 /** Visual lengths of a column's texts, header included. */
@@ -81,7 +83,9 @@ function widthOfFixedKind(kind: FixedColumnKind, values: readonly string[]): Tab
   const { min, max } = WIDTHS[kind];
   const longest = values.map(visualLength).reduce((most, length) => Math.max(most, length), 0);
   const width = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
-  return width > max ? { kind, width, minWidth: width } : { kind, width: max, minWidth: min };
+  return width > max
+    ? { kind, width, minWidth: width, wordWidth: width }
+    : { kind, width: max, minWidth: min, wordWidth: width };
 }
 
 const NUMBER = /^[+-]?[¥$]?\d[\d,.]*%?(?:\s*(?:万|元|倍|k|K|M|GB|MB))?$/;
@@ -136,6 +140,35 @@ function textKind(
   return maxLength <= 16 && isRepetitive ? 'token' : 'text';
 }
 
+/** Of the longest word, which may end behind a sign; a very long one breaks anyway. */
+function wordWidth(texts: readonly string[]): number {
+  let longest = 0;
+  for (const text of texts) {
+    for (const word of text.split(/[\s/-]+/)) longest = Math.max(longest, visualLength(word));
+  }
+  return longest < HARD_TOKEN_LENGTH / 2 ? Math.ceil(longest * 13.5 + 24) : 0;
+}
+
+/**
+ * In a narrower pane all columns shrink alike. Those that could no longer hold their words are given
+ * room by those that have more than they need.
+ */
+export function keepWordsWhole(
+  columns: readonly TableColumnLayout[],
+  shrinkage: number,
+): readonly TableColumnLayout[] {
+  const needs = columns.map(({ wordWidth: width }) => width * shrinkage);
+  const spare = columns.map(({ width }, index) => width - (needs[index] ?? 0));
+  const wanted = spare.reduce((sum, room) => sum + Math.max(0, -room), 0);
+  const free = spare.reduce((sum, room) => sum + Math.max(0, room), 0);
+  if (wanted === 0 || free === 0) return columns;
+  const moved = Math.min(wanted, free);
+  return columns.map((column, index) => {
+    const room = spare[index] ?? 0;
+    return { ...column, width: column.width - (room * moved) / (room > 0 ? free : wanted) };
+  });
+}
+
 /** The layout of a column whose texts may begin with its header. */
 export function columnLayout(name: string, texts: readonly string[]): TableColumnLayout {
   const header = name.trim();
@@ -148,7 +181,8 @@ export function columnLayout(name: string, texts: readonly string[]): TableColum
   const kind = textKind(header, values, metrics);
   const { min, max, measure } = WIDTHS[kind];
   const width = Math.min(max, Math.max(min, Math.round(measure(metrics))));
-  return { kind, width, minWidth: min };
+  const words = wordWidth(header === '' ? values : [header, ...values]);
+  return { kind, width, minWidth: min, wordWidth: words };
 }
 
 /** Shares out extra width by kind; the last column takes what rounding leaves. */

@@ -41,8 +41,8 @@ describe('a table', () => {
         { kind: 'number', width: 134, minWidth: 64 },
       ],
     };
-    expect(tableLayoutAttributes({ columnNames: names, cellsByColumn })).toEqual(layout);
-    expect(tableLayoutAttributes({ columns: names, cellsByColumn })).toEqual(layout);
+    expect(tableLayoutAttributes({ columnNames: names, cellsByColumn })).toMatchObject(layout);
+    expect(tableLayoutAttributes({ columns: names, cellsByColumn })).toMatchObject(layout);
   });
 
   test.each([

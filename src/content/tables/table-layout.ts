@@ -1,4 +1,9 @@
-import { columnLayout, expandColumnsToWidth, type TableColumnLayout } from './column-layout.js';
+import {
+  columnLayout,
+  expandColumnsToWidth,
+  keepWordsWhole,
+  type TableColumnLayout,
+} from './column-layout.js';
 
 /** The measurements of one rendered table. */
 export interface TableShape {
@@ -23,6 +28,9 @@ interface TableLayoutInput {
   readonly columnNames?: readonly string[];
   readonly cellsByColumn?: readonly (readonly string[])[];
 }
+
+/** Of a document beside its outline, in a window of 1,440 pixels. */
+const USUAL_PANE_WIDTH = 780;
 
 const MIN_READABLE_WIDTHS = [0, 240, 360, 500, 560, 640, 720, 820];
 
@@ -68,6 +76,11 @@ export function tableLayoutAttributes(input: TableLayoutInput): TableLayout {
     mode: scrolls ? 'scroll' : fits ? 'fit' : 'wrap',
     preferredWidth,
     minWidth,
-    columns: expandColumnsToWidth(columns, preferredWidth),
+    columns: scrolls
+      ? columns
+      : keepWordsWhole(
+          expandColumnsToWidth(columns, preferredWidth),
+          Math.max(1, preferredWidth / USUAL_PANE_WIDTH),
+        ),
   };
 }

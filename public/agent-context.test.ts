@@ -3,6 +3,7 @@ import {
   addAgentContextItem,
   agentContextItemLabel,
   agentContextLineCount,
+  agentContextLinesIn,
   agentContextScopeKey,
   createAgentContextItem,
   formatAgentContextMarkdown,
@@ -11,6 +12,7 @@ import {
   removeAgentContextItem,
   writeAgentContextItems,
 } from './agent-context.js';
+import { sourceLinesFromMarkdown } from './line-selection.js';
 
 const plan = {
   repoId: 'notes',
@@ -104,4 +106,12 @@ test('storage that refuses leaves the basket to the page', () => {
   expect(writeAgentContextItems({ storage: closed, scopeKey: 'a', items: [] })).toBe(false);
   expect(readAgentContextItems({ storage: closed, scopeKey: 'a' })).toEqual([]);
   expect(writeAgentContextItems({ storage: null, scopeKey: 'a', items: [] })).toBe(false);
+});
+
+test('the lines of an item are found where they stand now', () => {
+  const sourceLines = [{ number: 2, text: 'b' }];
+  const [item] = normalizeAgentContextItems([{ ...plan, selectedLines: [2], sourceLines }]);
+  const linesIn = (text: string) =>
+    item && agentContextLinesIn(item, sourceLinesFromMarkdown(text));
+  expect(['a\nb', 'b\n\na\nb', 'a\nB', 'a'].map(linesIn)).toEqual([[2], [1], [2], []]);
 });

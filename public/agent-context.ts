@@ -129,11 +129,31 @@ export function agentContextItemLabel({ path, selectedLines }: AgentContextItem)
 }
 
 /** Where an item's lines stand, as in "docs/plan.md:L3-L5,L9". */
-export function agentContextReferenceLabel({ path, selectedLines }: AgentContextItem): string {
+export function agentContextReferenceLabel({
+  path,
+  selectedLines,
+}: Pick<AgentContextItem, 'path' | 'selectedLines'>): string {
   const runs = rangesFromLines(selectedLines).map(({ start, end }) =>
     start === end ? `L${start}` : `L${start}-L${end}`,
   );
   return `${path}:${runs.join(',')}`;
+}
+
+/**
+ * Where an item's lines stand in a document that others may have written in since: with their text, as
+ * near as that is, else by their numbers; none where it has become too short.
+ */
+export function agentContextLinesIn(
+  { selectedLines, sourceLines }: AgentContextItem,
+  documentLines: readonly SourceLine[],
+): readonly number[] {
+  const texts = documentLines.map(({ text }) => text);
+  const [first = 1] = selectedLines;
+  const [shift = 0] = texts
+    .map((_, index) => index + 1 - first)
+    .filter((by) => sourceLines.every(({ number, text }) => texts[number + by - 1] === text))
+    .sort((one, other) => Math.abs(one) - Math.abs(other));
+  return selectedLines.map((line) => line + shift).filter((line) => line <= texts.length);
 }
 
 /** The whole basket as one text for an agent; empty without items. */

@@ -50,7 +50,8 @@ function visibleText(root: Element, excludeSelector: string): VisibleText {
     if (!node.nodeValue || isExcluded(node)) continue;
     nodes.push(node);
     starts.push(text.length);
-    text += node.nodeValue;
+    // A line break within a text is seen as a blank; those between blocks stand alone.
+    text += node.nodeValue.trim() ? node.nodeValue.replaceAll(/\s/g, ' ') : node.nodeValue;
   }
   return { text, nodes, starts };
 }

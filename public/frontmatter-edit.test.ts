@@ -5,6 +5,8 @@ import {
   frontmatterFieldLines,
   frontmatterKeysFromSource,
   frontmatterLineForValue,
+  linesDeletedWithField,
+  readFrontmatterValue,
 } from './frontmatter-edit.js';
 
 test.each([
@@ -88,4 +90,22 @@ test.each([
   ['', ''],
 ])('the value %j is written as %s', (value, written) => {
   expect(frontmatterLineForValue('title', value)).toBe(`title: ${written}`);
+});
+
+test.each([
+  ['ann # leads', 'ann', 'bob', 'bob # leads'],
+  ['# nobody yet', '', 'bob', 'bob # nobody yet'],
+  ['"1.10" # as text', '1.10', '1.20', '"1.20" # as text'],
+  ["'It''s open'", "It's open", "It's on", "'It''s on'"],
+  [String.raw`"Say \"hi\""`, 'Say "hi"', 'Say "ho"', String.raw`"Say \"ho\""`],
+  ['[a, "b # c"] # two', '[a, "b # c"]', '[a]', '[a] # two'],
+  ['a#b', 'a#b', 'a#c', 'a#c'],
+])('%j reads as %j, and with %j becomes %j', (written, text, value, expected) => {
+  expect(readFrontmatterValue(written).text).toBe(text);
+  expect(frontmatterLineForValue('key', value, written)).toBe(`key: ${expected}`);
+});
+
+test('the last field takes the block with it', () => {
+  expect(linesDeletedWithField('---\na: 1\n  b\n---\n\ntext', 2)).toEqual({ start: 1, end: 5 });
+  expect(linesDeletedWithField('---\na: 1\n# b\n---\ntext', 2)).toEqual({ start: 2, end: 2 });
 });

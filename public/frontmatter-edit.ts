@@ -2,8 +2,8 @@ import type { SourceLineRange } from '../src/types/source-lines.js';
 
 const FIELD = /^([\w-]+):/;
 
-/** What follows a field's first line: text set further in, or the items of a list. */
-const CONTINUATION = /^(?:\s|-(?:\s|$))/;
+/** What follows a field's first line: text set further in, the items of a list, or its closing bracket. */
+const CONTINUATION = /^(?:\s|-(?:\s|$)|[\]}])/;
 
 function splitLines(source: string): string[] {
   return source.split(/\r?\n/);
@@ -12,7 +12,7 @@ function splitLines(source: string): string[] {
 /** The index of the line that closes the frontmatter; -1 when the document has none. */
 function closingIndex(lines: readonly string[]): number {
   if (lines[0]?.trim() !== '---') return -1;
-  return lines.findIndex((line, index) => index > 0 && line.trim() === '---');
+  return lines.findIndex((line, index) => index > 0 && line.trimEnd() === '---');
 }
 
 /** Lists, records and quoted text, which stay as they are typed. */
@@ -27,10 +27,47 @@ function frontmatterText(text: string): string {
   return /["\\]/.test(text) ? `'${text.replaceAll("'", "''")}'` : `"${text}"`;
 }
 
-/** Empty when the key cannot be one. */
-export function frontmatterLineForValue(key: string, value: string): string {
+interface WrittenValue {
+  /** What a person reads: no quotation marks around it, and no escapes in it. */
+  readonly text: string;
+  readonly quote: string;
+  /** With the blanks before it. */
+  readonly comment: string;
+}
+
+/** Quoted text, a list or record, or plain text, up to a comment. A "#" in quotes begins none. */
+const VALUE =
+  /^("(?:[^"\\]|\\.)*"\s*|'(?:[^']|'')*'\s*|[[{](?:"(?:[^"\\]|\\.)*"|'[^']*'|[^"'])*?|.*?)(?:(?:^|\s)#.*)?$/s;
+
+/** What stands behind a field's key. */
+export function readFrontmatterValue(written: string): WrittenValue {
+  const text = written.trim();
+  const value = VALUE.exec(text)?.[1]?.trimEnd() ?? '';
+  const comment = text.slice(value.length).replace(/^#/, ' #');
+  const inside = value.slice(1, -1);
+  if (/^'(?:[^']|'')*'$/s.test(value))
+    return { text: inside.replaceAll("''", "'"), quote: "'", comment };
+  // Other escapes mean what no field of one line can show: they stay as they are written.
+  if (/^"(?:[^"\\]|\\["\\])*"$/s.test(value))
+    return { text: inside.replaceAll(/\\(.)/g, '$1'), quote: '"', comment };
+  return { text: value, quote: '', comment };
+}
+
+function textInQuotes(text: string, quote: string): string {
+  if (text === '' || quote === '') return frontmatterText(text);
+  return quote === '"'
+    ? `"${text.replaceAll(/["\\]/g, String.raw`\$&`)}"`
+    : `'${text.replaceAll("'", "''")}'`;
+}
+
+/**
+ * Empty when the key cannot be one. The comment behind the value that it replaces stays, and so do its
+ * quotation marks: without them "1.10" would be another number.
+ */
+export function frontmatterLineForValue(key: string, value: string, replaced = ''): string {
   const name = key.trim();
-  return /^[\w-]+$/.test(name) ? `${name}: ${frontmatterText(value.trim())}` : '';
+  const { quote, comment } = readFrontmatterValue(replaced);
+  return /^[\w-]+$/.test(name) ? `${name}: ${textInQuotes(value.trim(), quote)}${comment}` : '';
 }
 
 export function frontmatterKeysFromSource(source: string): string[] {
@@ -60,6 +97,20 @@ export function frontmatterFieldLines(source: string, lineNumber: number): Sourc
   // A comment behind the last item belongs to the next field.
   const length = own.findLastIndex((line) => line.trim() !== '' && CONTINUATION.test(line)) + 1;
   return { start: lineNumber, end: lineNumber + length };
+}
+
+/**
+ * The lines that go when a field is deleted: with the last one the whole block, whose two fences would
+ * be published as rules.
+ */
+export function linesDeletedWithField(source: string, lineNumber: number): SourceLineRange {
+  const field = frontmatterFieldLines(source, lineNumber);
+  const lines = splitLines(source);
+  const end = closingIndex(lines);
+  const isOther = (line: string, index: number) =>
+    line.trim() !== '' && (index + 2 < field.start || index + 2 > field.end);
+  if (end < 0 || lines.slice(1, end).some(isOther)) return field;
+  return { start: 1, end: lines[end + 1]?.trim() === '' ? end + 2 : end + 1 };
 }
 
 export function deleteFrontmatterLineFromSource(source: string, lineNumber: number): string {

@@ -2,6 +2,7 @@ import type { SidebarFavorite } from '../src/types/favorites.js';
 import type { FileTreeNode, TreeDirectory, TreeFile } from '../src/types/file-tree.js';
 import type { RepositoryChange } from '../src/types/git.js';
 import type { KeyPress } from '../src/types/keyboard.js';
+import { startsWithDrive } from './json-value.js';
 import { shortcutActionFromKey } from './shortcut-commands.js';
 import { favoriteNodesFromTree } from './sidebar-favorites.js';
 
@@ -105,7 +106,7 @@ function normalizeRelativePath(value: string): string {
     .replace(/\/+/g, '/');
   const segments = path.split('/');
   const isUnsafe = segments.some((segment) => ['', '.', '..'].includes(segment));
-  return isUnsafe || /^[a-z]:/i.test(path) ? '' : path;
+  return isUnsafe || startsWithDrive(path) ? '' : path;
 }
 
 function changeStatuses(changes: readonly ChangedPath[]): ReadonlyMap<string, string> {

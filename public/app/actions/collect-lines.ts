@@ -1,5 +1,6 @@
 import {
   addAgentContextItem,
+  agentContextLinesIn,
   agentContextReferenceLabel,
   createAgentContextItem,
   formatAgentContextMarkdown,
@@ -50,14 +51,21 @@ async function locateItem(id: string): Promise<void> {
   if (!item) return;
   state.activeAgentContextItemId = id;
   const load = await navigateDocumentLocation({ path: item.path });
-  if (load === 'gone' || load === 'failed') showCopyToast(t('toast.sourceNotFound'));
-  if (load !== 'shown') return;
-  setSelectedLines(item.selectedLines);
+  const lines = load === 'shown' ? agentContextLinesIn(item, shownSourceLines()) : [];
+  if (lines.length === 0 && load !== 'overtaken' && load !== 'stays') {
+    showCopyToast(t('toast.sourceNotFound'));
+  }
+  if (lines.length === 0) return;
+  setSelectedLines(lines);
   updateLineSelectionUi();
   showSelectedLines();
   renderAgentContext();
   elements.agentContextClose.focus();
-  showCopyToast(t('toast.located', { reference: agentContextReferenceLabel(item) }));
+  showCopyToast(
+    t('toast.located', {
+      reference: agentContextReferenceLabel({ path: item.path, selectedLines: lines }),
+    }),
+  );
 }
 
 function removeItem(id: string): void {

@@ -5,6 +5,7 @@ import { state } from '../core/state.js';
 import { hasEarlyWords } from '../document/early-keys.js';
 import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
+import { rememberWritingPlace } from './writing/resume-writing.js';
 import { syncSourceToDisk, writeRequest } from './writing/save.js';
 
 /** Writes at once, for a page that is about to go. */
@@ -53,5 +54,6 @@ export function handlePageHide(): void {
   for (const request of lastWriteRequests()) {
     postJson(url, request, { keepalive: true }).catch(() => undefined);
   }
+  rememberWritingPlace();
   flushPageMemory();
 }

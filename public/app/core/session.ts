@@ -3,7 +3,7 @@ import { normalizeWorkbenchSessions, serializeWorkbenchSession } from '../../wor
 import { elements } from './elements.js';
 import { persistAppPreference, storeLocally } from './preferences.js';
 import { state } from './state.js';
-import { WORKBENCH_SESSION_STORAGE_KEY } from './stored-sessions.js';
+import { readWorkbenchSessions, WORKBENCH_SESSION_STORAGE_KEY } from './stored-sessions.js';
 
 const SESSION_WRITE_DELAY_MS = 250;
 
@@ -26,6 +26,8 @@ export function persistWorkbenchSession({
   if (!state.currentWorktreeId) return;
   state.workbenchSessions = normalizeWorkbenchSessions({
     ...state.workbenchSessions,
+    // Another page of this address may have written since: the next server takes the same port.
+    ...(!state.desktopPreferencesAvailable && readWorkbenchSessions()),
     [state.currentWorktreeId]: serializeCurrentWorkbenchSession(),
   });
   storeLocally(WORKBENCH_SESSION_STORAGE_KEY, JSON.stringify(state.workbenchSessions));

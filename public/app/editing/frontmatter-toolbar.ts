@@ -1,4 +1,5 @@
 import type { FrontmatterFieldDescriptor } from '../../../src/types/frontmatter.js';
+import { readFrontmatterValue } from '../../frontmatter-edit.js';
 import { createElement } from '../core/create-element.js';
 import type { AppDialogField } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
@@ -15,12 +16,6 @@ export function frontmatterFieldDefinition(key: string): FrontmatterFieldDescrip
   const unknown = { key, type: 'text', values: [], inferredValue: '', required: false } as const;
   const field = frontmatterProfileFields().find((candidate) => candidate.key === key);
   return field ?? { ...unknown, suggested: false };
-}
-
-/** A value without the quotation marks around it. */
-function frontmatterEditorValue(value: string): string {
-  const text = value.trim();
-  return /^(["']).*\1$/s.test(text) && text.length > 1 ? text.slice(1, -1) : text;
 }
 
 function optionValues({ type, values }: FrontmatterFieldDescriptor, value: string): string[] {
@@ -43,9 +38,8 @@ export function defaultFrontmatterValue(definition: FrontmatterFieldDescriptor):
 
 export function dialogFieldForFrontmatterValue(
   definition: FrontmatterFieldDescriptor,
-  writtenValue: string,
+  value: string,
 ): AppDialogField {
-  const value = frontmatterEditorValue(writtenValue);
   return {
     id: 'value',
     label: definition.key,
@@ -79,7 +73,7 @@ function actionButton(action: string, label: string): HTMLButtonElement {
 export function renderFrontmatterFieldPopover(key: string, writtenValue: string): void {
   const { frontmatterFieldPopover: toolbar } = elements;
   const definition = frontmatterFieldDefinition(key);
-  const value = frontmatterEditorValue(writtenValue);
+  const value = readFrontmatterValue(writtenValue).text;
   const control = valueControl(definition, value);
   if (control) control.value = value;
   const close = actionButton('close', '×');
@@ -100,6 +94,6 @@ export function showFrontmatterFieldValue(key: string, writtenValue: string): vo
   const control = elements.frontmatterFieldPopover.querySelector<
     HTMLInputElement | HTMLSelectElement
   >('[data-frontmatter-field-value]');
-  if (control?.value === frontmatterEditorValue(writtenValue)) return;
+  if (control?.value === readFrontmatterValue(writtenValue).text) return;
   renderFrontmatterFieldPopover(key, writtenValue);
 }

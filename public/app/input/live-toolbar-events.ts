@@ -60,9 +60,16 @@ export function wireLiveToolbars(): void {
   wireActions(imagePopover, 'data-image-action', IMAGE_ACTIONS);
   wireActions(linkPopover, 'data-link-action', LINK_ACTIONS);
   wireActions(frontmatterFieldPopover, 'data-frontmatter-field-action', FIELD_ACTIONS);
-  frontmatterFieldPopover.addEventListener('change', ({ target }) => {
+  // A date that is half typed has no value yet. Cleared part by part, it says so at its first one only.
+  let halfTyped: EventTarget | null = null;
+  const takeValue = ({ target }: Event): void => {
     const isControl = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
-    // A date that is half typed has no value yet.
-    if (isControl && !target.validity.badInput) updateActiveFrontmatterFieldValue(target.value);
+    if (!isControl) return;
+    halfTyped = target.validity.badInput ? target : null;
+    if (!halfTyped) updateActiveFrontmatterFieldValue(target.value);
+  };
+  frontmatterFieldPopover.addEventListener('change', takeValue);
+  frontmatterFieldPopover.addEventListener('focusout', (event) => {
+    if (event.target === halfTyped) takeValue(event);
   });
 }

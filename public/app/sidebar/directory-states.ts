@@ -7,7 +7,10 @@ import {
 } from '../../tree-state.js';
 import { persistAppPreference, storeLocally } from '../core/preferences.js';
 import { state } from '../core/state.js';
-import { TREE_DIRECTORY_STORAGE_KEY } from '../core/stored-directory-states.js';
+import {
+  readTreeDirectoryStates,
+  TREE_DIRECTORY_STORAGE_KEY,
+} from '../core/stored-directory-states.js';
 import {
   isTreeTextSearchActive,
   recordSearchDirectoryToggle,
@@ -68,6 +71,7 @@ function persistTreeDirectoryState(): void {
   });
   state.treeDirectoryStates = normalizeTreeDirectoryStates({
     ...state.treeDirectoryStates,
+    ...(!state.desktopPreferencesAvailable && readTreeDirectoryStates()),
     [currentScope()]: current,
   });
   storeLocally(TREE_DIRECTORY_STORAGE_KEY, JSON.stringify(state.treeDirectoryStates));

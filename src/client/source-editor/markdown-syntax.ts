@@ -31,7 +31,7 @@ const frontmatter: MarkdownConfig = {
       parse(context, line) {
         if (context.lineStart !== 0 || line.text.trim() !== FENCE) return false;
         // Each call puts the next line into `line`.
-        while (context.nextLine() && line.text.trim() !== FENCE);
+        while (context.nextLine() && line.text.trimEnd() !== FENCE);
         context.nextLine();
         context.addElement(context.elt('Frontmatter', 0, context.prevLineEnd()));
         return true;

@@ -3,7 +3,7 @@ import { splitFrontMatter } from './front-matter.js';
 import { plainHeadingText } from './plain-text.js';
 
 /** Stricter than what the renderer strips: a title is only taken from a well-formed block. */
-const FRONT_MATTER_CONTENT = /^\uFEFF?---[ \t]*\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/;
+const FRONT_MATTER_CONTENT = /^\uFEFF?---[ \t]*\r?\n(?!---)([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/;
 const SCALAR_LINE = /^([A-Za-z_][A-Za-z0-9_-]*):\s*(.*)$/;
 const BLOCK_SCALAR = /^[|>][+-]?\d?$/;
 

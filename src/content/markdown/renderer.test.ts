@@ -23,6 +23,7 @@ test.each([
   ['only front matter', '---\ntitle: A\n---', ''],
   ['an empty front matter', '---\n\n---\n', ''],
   ['two thematic breaks', '---\n---\n', '<hr>\n<hr>\n'],
+  ['three thematic breaks', '---\n---\n---\n', '<hr>\n<hr>\n<hr>\n'],
 ])('front matter: %s', (_, source, html) => {
   expect(renderMarkdown(source)).toBe(html);
 });

@@ -1,3 +1,4 @@
+import { readFrontmatterValue } from '../../../public/frontmatter-edit.js';
 import type { FrontmatterMetadata, FrontmatterValue } from '../../types/frontmatter.js';
 
 interface FrontmatterEntry {
@@ -21,11 +22,13 @@ export function frontmatterEntries(source: string): FrontmatterEntry[] {
     .split(/\r?\n/)
     .flatMap((line) => {
       const [, key, rawValue = ''] = ENTRY.exec(line) ?? [];
-      return key === undefined ? [] : [{ key, value: readValue(rawValue.trim()) }];
+      return key === undefined ? [] : [{ key, value: readValue(rawValue) }];
     });
 }
 
-function readValue(text: string): FrontmatterValue | undefined {
+function readValue(written: string): FrontmatterValue | undefined {
+  const { text, quote } = readFrontmatterValue(written);
+  if (quote !== '') return text || undefined;
   if (text === 'true' || text === 'false') return text === 'true';
   if (/^\[.*\]$/s.test(text)) {
     return text
@@ -34,7 +37,7 @@ function readValue(text: string): FrontmatterValue | undefined {
       .map((item) => unquote(item.trim()))
       .filter((item) => item !== '');
   }
-  return unquote(text) || undefined;
+  return text || undefined;
 }
 
 function unquote(text: string): string {

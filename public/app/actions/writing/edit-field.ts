@@ -4,6 +4,8 @@ import {
   frontmatterFieldLines,
   frontmatterKeysFromSource,
   frontmatterLineForValue,
+  linesDeletedWithField,
+  readFrontmatterValue,
 } from '../../../frontmatter-edit.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { currentDocumentRequest, isCurrentDocumentRequest } from '../../core/current-document.js';
@@ -56,17 +58,18 @@ function deleteLines(start: number, end: number): void {
 export function updateActiveFrontmatterFieldValue(value: string): void {
   const target = activeField();
   if (!target || !state.sourceEditor || !isTargetThere(target)) return;
-  const lineText = frontmatterLineForValue(target.key, value);
+  const lineText = frontmatterLineForValue(target.key, value, target.value);
   if (lineText === '') {
     showCopyToast(t('frontmatter.invalidKey'));
     return;
   }
   const { start, end } = frontmatterFieldLines(state.sourceEditor.getValue(), target.line);
   deleteLines(start + 1, end);
-  if (!rewriteTarget(target, { ...target, lineText, value: value.trim() })) return;
+  const written = lineText.slice(lineText.indexOf(':') + 1).trim();
+  if (!rewriteTarget(target, { ...target, lineText, value: written })) return;
   // There is nothing left to press that the toolbar could stand above.
   if (value.trim() === '') closeLiveToolbar();
-  else showFrontmatterFieldValue(target.key, value);
+  else showFrontmatterFieldValue(target.key, written);
   recordTelemetryFeature('editing.frontmatter', { action: 'edit', result: 'success' });
   showCopyToast(t('frontmatter.updated'));
 }
@@ -81,7 +84,8 @@ export async function editActiveFrontmatterField(): Promise<void> {
     closeLiveToolbar();
     return;
   }
-  const field = dialogFieldForFrontmatterValue(frontmatterFieldDefinition(key), value);
+  const { text } = readFrontmatterValue(value);
+  const field = dialogFieldForFrontmatterValue(frontmatterFieldDefinition(key), text);
   const { confirmed, values } = await showAppDialog({
     title: t('frontmatter.editTitle', { key }),
     fields: [field],
@@ -96,7 +100,7 @@ export async function editActiveFrontmatterField(): Promise<void> {
 export function deleteActiveFrontmatterField(): void {
   const target = activeField();
   if (!target || !state.sourceEditor || !isTargetThere(target)) return;
-  const { start, end } = frontmatterFieldLines(state.sourceEditor.getValue(), target.line);
+  const { start, end } = linesDeletedWithField(state.sourceEditor.getValue(), target.line);
   closeLiveToolbar();
   deleteLines(start, end);
   recordTelemetryFeature('editing.frontmatter', { action: 'delete', result: 'success' });

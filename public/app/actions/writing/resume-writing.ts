@@ -7,38 +7,44 @@ import { setMode } from '../set-mode.js';
 
 const STORAGE_KEY = 'tessen-writing-place';
 
-interface WritingPlace extends TextRange {
+interface WritingPlace {
+  readonly worktreeId: string;
   readonly path: string;
   /** At the top of the editor. */
   readonly line: number;
+  /** Of who was writing. */
+  readonly selection?: TextRange | false;
 }
 
-function rememberWritingPlace(): void {
-  const { sourceEditor, editorPath: path } = state;
-  // The cursor is not where somebody writes in a table's cell.
-  if (!sourceEditor || !document.activeElement?.matches('.cm-content')) return;
+/** For a page that goes, perhaps to load itself anew. */
+export function rememberWritingPlace(): void {
+  const { sourceEditor, editorPath: path, currentWorktreeId: worktreeId } = state;
+  if (!sourceEditor || !isEditingModeName(state.mode)) return;
   const line = sourceEditor.visibleLine() ?? 1;
-  const place: WritingPlace = { path, line, ...sourceEditor.selectedRange() };
-  sessionStorage.setItem(STORAGE_KEY, JSON.stringify(place));
-}
-
-export function reloadPage(): void {
+  // The cursor is not where somebody writes in a table's cell.
+  const isWriting = document.activeElement?.matches('.cm-content') === true;
+  const selection = isWriting && sourceEditor.selectedRange();
+  const place: WritingPlace = { worktreeId, path, line, selection };
   try {
-    rememberWritingPlace();
+    sessionStorage.setItem(STORAGE_KEY, JSON.stringify(place));
   } catch {
     // A browser that stores nothing costs the place, not the page.
   }
+}
+
+export function reloadPage(): void {
+  rememberWritingPlace();
   window.location.reload();
 }
 
-/** After the start of a page that `reloadPage` has loaded. */
 export async function resumeWriting(): Promise<void> {
   const place: WritingPlace | null = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null');
   sessionStorage.removeItem(STORAGE_KEY);
-  if (!place || place.path !== state.currentDocument?.path) return;
+  if (place?.worktreeId !== state.currentWorktreeId) return;
+  if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();
   setMode(state.mode, { persist: false });
-  state.sourceEditor?.selectText(place);
+  if (place.selection) state.sourceEditor?.selectText(place.selection);
   state.sourceEditor?.scrollToLine(place.line);
 }

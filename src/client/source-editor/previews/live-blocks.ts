@@ -94,7 +94,7 @@ function sectionAt(
   const line = lines[index] ?? '';
   const startLine = index + 1;
   if (index === 0 && line.trim() === '---') {
-    const end = lines.findIndex((text, at) => at > 0 && text.trim() === '---');
+    const end = lines.findIndex((text, at) => at > 0 && text.trimEnd() === '---');
     return { type: 'frontmatter', startLine, endLine: end < 0 ? lines.length : end + 1 };
   }
   const fence = fenceOf(line);

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import type { KeyPress } from '../src/types/keyboard.js';
-import { type Shortcut, SHORTCUTS, shortcutActionFromKey } from './shortcut-commands.js';
+import {
+  type Shortcut,
+  SHORTCUTS,
+  shortcutActionFromKey,
+  typesWithOption,
+} from './shortcut-commands.js';
 
 /** "Meta+Shift+[" and the like; letters come as the keyboard produces them. */
 function press(keys: string, more: KeyPress = {}): KeyPress {
@@ -47,6 +52,15 @@ test.each<[string, string]>([
   expect(Object.values(action ?? {}).join(' ')).toBe(expected);
   expect(shortcutActionFromKey(press(keys, { isComposing: true }))).toBeNull();
   expect(shortcutActionFromKey(press(keys, { keyCode: 229 }))).toBeNull();
+});
+
+test.each([
+  ['a German quotation mark', { key: '“', code: 'Digit2' }, true],
+  ['a part of a dash on Windows', { key: '1', code: 'Numpad1' }, true],
+  ['the digit itself', { key: '2', code: 'Digit2' }, false],
+  ['with Command', { key: '™', code: 'Digit2', metaKey: true }, false],
+])('Option and a digit may be text: %s', (_name, keys, expected) => {
+  expect(typesWithOption({ ...keys, altKey: true })).toBe(expected);
 });
 
 test.each<[string, Shortcut]>(Object.entries(SHORTCUTS))(

@@ -59,10 +59,25 @@ const BRACKETS = new Map([
   ['BracketRight', ']'],
 ]);
 
+function digitOf({ key = '', code = '' }: KeyPress): string {
+  return /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? key;
+}
+
+/**
+ * On a Mac every digit types a character with Option, as the closing quotation mark on German
+ * keyboards; and on Windows Alt with 0150 on the number pad a dash. Where somebody writes it is text.
+ */
+export function typesWithOption(press: KeyPress): boolean {
+  const { key = '', code = '', altKey, metaKey, ctrlKey } = press;
+  if (!altKey || metaKey || ctrlKey) return false;
+  return key !== digitOf(press) || code.startsWith('Numpad');
+}
+
 /** With Option alone, unless it types a character: "#" is Option+3 on British keyboards. */
-function optionKeys({ key = '', code = '', metaKey, ctrlKey, shiftKey }: KeyPress): string {
+function optionKeys(press: KeyPress): string {
+  const { key = '', metaKey, ctrlKey, shiftKey } = press;
   if (metaKey || ctrlKey || shiftKey) return '';
-  const digit = /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? key;
+  const digit = digitOf(press);
   const typesText = /^[!-~]$/.test(key) && key !== digit;
   return typesText ? '' : `Option+${digit}`;
 }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { ownArguments } from './own-start.js';
 import { mayLeaveWorkbench } from './repository/leave-workbench.js';
 import { closeActiveServer } from './repository/server.js';
@@ -7,6 +8,22 @@ import { saveCurrentWindowState } from './window/window-state.js';
 
 /** A save that takes longer has reached the server, which finishes it before it closes. */
 const SAVE_PATIENCE_MS = 3000;
+
+/** As long as a server waits for its own changes. */
+const CHANGE_PATIENCE_MS = 10_000;
+
+/** Answers true once: for the caller that shall end the app. */
+async function beginToQuit(): Promise<boolean> {
+  if (state.isQuitting) return false;
+  const leaving = mayLeaveWorkbench(SAVE_PATIENCE_MS);
+  state.quitDecision = leaving;
+  const mayLeave = await leaving;
+  state.quitDecision = null;
+  // Who quits twice is asked once, and both wait for the answer.
+  if (!mayLeave || state.isQuitting) return false;
+  state.isQuitting = true;
+  return true;
+}
 
 /** Ends the app in order: each step begins when the one before it has ended, be it by a failure. */
 export async function completeDesktopShutdown(
@@ -25,9 +42,7 @@ export async function completeDesktopShutdown(
 
 /** The one way out of the running app, whoever wants it to end. Runs once, unless the user stays. */
 export async function quitAfterClosingServer(): Promise<void> {
-  // Who quits twice is asked once, and both wait for the answer.
-  if (state.isQuitting || !(await mayLeaveWorkbench(SAVE_PATIENCE_MS)) || state.isQuitting) return;
-  state.isQuitting = true;
+  if (!(await beginToQuit())) return;
   const { shell, mainWindow, telemetryClient, telemetryUploadScheduler } = state;
   state.telemetryActivityTracker?.stop();
   state.telemetryActivityTracker = null;
@@ -43,6 +58,7 @@ export async function quitAfterClosingServer(): Promise<void> {
       saveCurrentWindowState,
       () => mainWindow?.destroyed() === false && mainWindow.destroy(),
       () => closeActiveServer(),
+      () => Promise.race([state.lastLinkChange, wait(CHANGE_PATIENCE_MS)]),
       () => telemetryUploadScheduler?.shutdown() ?? telemetryClient?.shutdown(lastUpload),
       () => {
         state.isEverythingClosed = true;

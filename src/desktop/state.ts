@@ -49,6 +49,8 @@ interface DesktopState {
   activeServer: DesktopServerHandle | null;
   /** When the server that was closed last has finished its changes. */
   lastServerEnd: Promise<void>;
+  /** Settles when what a shared link last changed in a repository is done. */
+  lastLinkChange: Promise<unknown>;
   /** As last read or written: every write of the configuration answers the next value. */
   desktopRepositoryState: DesktopConfig;
 
@@ -70,6 +72,8 @@ interface DesktopState {
   pendingDesktopOpenRequest: DesktopOpenRequest | null;
   /** Never cleared again. */
   isQuitting: boolean;
+  /** Settles when it is decided whether the app quits: its text is saved first, or its user asked. */
+  quitDecision: Promise<unknown> | null;
   /** What the next start shall open: somebody asked for the app after that, and got none. */
   nextStart: readonly string[] | null;
   /** The quit has no steps left that could lose something: the process may end at any time. */
@@ -100,6 +104,7 @@ export function beginState(shell: Shell): void {
     rebuildMenu: () => undefined,
     activeServer: null,
     lastServerEnd: Promise.resolve(),
+    lastLinkChange: Promise.resolve(),
     desktopRepositoryState: normalizeDesktopConfig(null, { newInstall: true }),
     settingsCenter: null,
     settingsBridges: new WeakSet(),
@@ -111,6 +116,7 @@ export function beginState(shell: Shell): void {
     isDesktopReady: false,
     pendingDesktopOpenRequest: null,
     isQuitting: false,
+    quitDecision: null,
     nextStart: null,
     isEverythingClosed: false,
     updateController: null,

@@ -48,11 +48,15 @@ export function updatePageInert(): void {
   }
 }
 
+/** Keys write there. */
+export function isTextTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches('input, textarea');
+}
+
 /** Takes down that somebody writes, in whatever field. Commands are no writing. */
 export function noteTextKey({ target, ctrlKey, metaKey }: KeyboardEvent): void {
-  if (ctrlKey || metaKey || !(target instanceof HTMLElement)) return;
-  const isText = target.isContentEditable || target.matches('input, textarea');
-  if (isText) lastTextKeyAt = performance.now();
+  if (!ctrlKey && !metaKey && isTextTarget(target)) lastTextKeyAt = performance.now();
 }
 
 /**

@@ -3,7 +3,7 @@ import type { KeyPress } from '../../../src/types/keyboard.js';
 import type { PlainCommand, ShortcutAction } from '../../../src/types/shortcut-action.js';
 import { isTreeDocumentNewTabShortcut } from '../../document-tabs.js';
 import { isKeyboardShortcutsHelpShortcut } from '../../keyboard-shortcuts.js';
-import { shortcutActionFromKey } from '../../shortcut-commands.js';
+import { shortcutActionFromKey, typesWithOption } from '../../shortcut-commands.js';
 import {
   focusFileSearch,
   focusFileTree,
@@ -27,7 +27,7 @@ import {
   switchToAdjacentDocumentTab,
 } from '../actions/switch-tabs.js';
 import { chooseItemOfCommand, chooseMenuItem } from '../core/menu.js';
-import { isPageCovered } from '../core/page-cover.js';
+import { isPageCovered, isTextTarget } from '../core/page-cover.js';
 import { state } from '../core/state.js';
 import { openDocumentSearch } from '../document/find.js';
 import { toggleDocumentOutline } from '../frame/layout.js';
@@ -95,7 +95,7 @@ function actionOf(press: KeyPress): ShortcutAction | null {
 
 /** Before anything else on the page sees a key: the editor has other uses for some of them. */
 export function handleAppShortcutKeydown(event: KeyboardEvent): void {
-  if (isPageCovered()) return;
+  if (isPageCovered() || (typesWithOption(event) && isTextTarget(event.target))) return;
   const action = actionOf(event);
   if (!action && !openTreeFileInNewTab(event)) return;
   event.preventDefault();

@@ -88,7 +88,7 @@ export function classifyDesktopNavigation({
 
 /** Goes to another address of the shown page's site, which covers the workbench then. */
 async function loadInMainWindow(page: Page, url: string): Promise<void> {
-  if (!(await mayLeaveWorkbench())) return;
+  if (!(await mayLeaveWorkbench()) || state.isRepositoryTransitioning) return;
   // A workbench that was left saves no more, so it does not stay where nothing else came.
   if (!(await page.load(url))) await showWorkbenchAgain();
 }

@@ -12,6 +12,7 @@ import {
   type DesktopShellAction,
   desktopShellShortcutFromInput,
   desktopShortcutActionFromInput,
+  mayBeText,
 } from './shortcuts.js';
 
 /** Answers whether the page carries it out. */
@@ -97,7 +98,8 @@ function takeDesktopShortcut(input: KeyInput, window: ShellWindow): boolean {
 export function installDesktopShortcutBridge(window: ShellWindow): void {
   window.page.onKey((input) => {
     if (takeDesktopShortcut(input, window)) return true;
-    const action = isWorkbenchActive() ? desktopShortcutActionFromInput(input) : null;
+    if (!isWorkbenchActive() || mayBeText(input)) return false;
+    const action = desktopShortcutActionFromInput(input);
     if (action) void sendShortcutToRenderer(action);
     return action !== null;
   });

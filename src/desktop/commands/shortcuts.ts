@@ -1,6 +1,6 @@
 // What keys mean to the app, before page and menu see them. Null leaves a key to them.
 import { isKeyboardShortcutsHelpShortcut } from '../../../public/keyboard-shortcuts.js';
-import { shortcutActionFromKey } from '../../../public/shortcut-commands.js';
+import { shortcutActionFromKey, typesWithOption } from '../../../public/shortcut-commands.js';
 import type { KeyPress } from '../../types/keyboard.js';
 import type { ShortcutAction } from '../../types/shortcut-action.js';
 import type { KeyInput } from '../shell/types.js';
@@ -62,6 +62,11 @@ export function desktopRepositoryShortcutFromInput(
   const typesText = !meta && /^[!-~]$/.test(key) && key !== digit;
   if (!digit || typesText) return null;
   return { command: 'switch-repository-at-index', index: Number(digit) - 1 };
+}
+
+/** Only the page knows whether somebody writes. */
+export function mayBeText(input: KeyInput): boolean {
+  return typesWithOption(keyPress(input));
 }
 
 /** The page's own commands: it maps the keys that reach it in the same way. */

@@ -53,6 +53,22 @@ test('of the links that come while the app starts, the last one opens', async ()
   expect(shownPage()).toContain('file=b.md');
 });
 
+test('a link waits while its user is asked about a quit, and opens in the next start', async () => {
+  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
+  const { shell } = await startApp(folder, {
+    args: ['--repo', user.root],
+    build: { packaged: true },
+  });
+  shell.answers.run = (script) => script.includes('corvaneSaveEdits') && { file: 'a.md' };
+  const link = corvaneDeepLinkUrl({ repoRoot: user.root, file: 'a.md' });
+  shell.answers.messageBox = async ({ buttons }) => {
+    shell.tell('open-url', link);
+    return buttons.indexOf('Leave without saving');
+  };
+  shell.quit();
+  await expect.poll(() => shell.calls).toContainEqual(['relaunch', [link]]);
+});
+
 /** Writes down in which folders Git runs. */
 async function watchGit(folder: string): Promise<() => Promise<string>> {
   const log = path.join(folder, 'git-folders');

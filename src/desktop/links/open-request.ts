@@ -62,9 +62,14 @@ async function explainOnHomePage(request: DesktopOpenRequest, error: unknown): P
   await showHomePage({ errorState, closeActiveRepository: false });
 }
 
+const opening = new Set<string>();
+
 /** Opens what a command line or a link names. Whatever fails, the app goes on. */
 export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
-  if (state.isQuitting) return;
+  const asked = JSON.stringify(request);
+  // Who clicks a link twice wants it once.
+  if (state.isQuitting || opening.has(asked)) return;
+  opening.add(asked);
   try {
     if (!('share' in request)) await openRequest(request);
     else await (await loadSharedLinks()).openSharedDesktopRequest(request);
@@ -76,6 +81,8 @@ export async function openDesktopRequest(request: DesktopOpenRequest): Promise<v
       failureReason: 'unknown',
       detail: errorText(error),
     });
+  } finally {
+    opening.delete(asked);
   }
 }
 
@@ -91,8 +98,14 @@ function argumentsFor(request: DesktopOpenRequest, args: readonly string[]): rea
 
 /** Takes what the system hands over while the app runs, or before it can open anything. */
 function receiveDesktopRequest(args: readonly string[], folder?: string): void {
+  const { isDesktopReady, quitDecision } = state;
+  if (quitDecision) {
+    // It may wait for an answer, behind other windows.
+    focusMainWindow();
+    void quitDecision.then(() => receiveDesktopRequest(args, folder));
+    return;
+  }
   const request = parseDesktopArgs(args, { folder });
-  const { isDesktopReady } = state;
   if (state.isQuitting) {
     state.nextStart = argumentsFor(request, args);
     return;

@@ -1,6 +1,8 @@
+import { mkdir, writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { type GitFixture } from '../../server/git/testing/git-fixture.js';
 import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
+import { pathExists } from '../../server/repository/paths.js';
 import { state } from '../state.js';
 import { listenToHandoffs, startApp } from '../testing/running-app.js';
 import type { SharedOpenRequest } from './deep-links.js';
@@ -58,6 +60,23 @@ test('a shared document opens as it was shared, and local changes stay', async (
   );
   const states = posted.map((post) => /state=(\w+)|confirm/.exec(post)?.[1] ?? 'confirmed');
   expect(states.slice(0, 3)).toEqual(['received', 'cancelled', 'received']);
+});
+
+test('an app that quits publishes first what a shared link asked for', async () => {
+  listenToHandoffs();
+  const { user, colleague, folder } = await createFixture();
+  const { shell, choose } = await startApp(folder, { args: ['--repo', user.root] });
+  await user.write(FILE, 'mine\n');
+  const rev = await colleague.publish({ 'a.md': 'two\n' });
+  await mkdir(`${user.root}/.git/hooks`);
+  const hook = `#!/bin/sh\ntouch '${folder}/pushing'; sleep 1\n`;
+  await writeFile(`${user.root}/.git/hooks/pre-push`, hook, { mode: 0o755 });
+  choose('Sync and Open');
+  void openSharedDesktopRequest(requestFor(rev));
+  await expect.poll(() => pathExists(`${folder}/pushing`)).toBe(true);
+  shell.quit();
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
+  expect(await user.git('status', '--short', '--branch')).toBe('## main...origin/main');
 });
 
 test('only the main worktree on the main branch shows a shared document', async () => {

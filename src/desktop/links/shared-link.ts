@@ -180,6 +180,13 @@ async function tellFailedSync({ error, agentPrompt }: GitSyncFailure): Promise<v
   if (choice !== lastButton) state.shell.copyText(agentPrompt);
 }
 
+/** A quit waits for what this changes, as a server does for its own changes. */
+async function change<Result>(work: () => Promise<Result>): Promise<Result> {
+  const changing = work();
+  state.lastLinkChange = changing.catch(() => undefined);
+  return changing;
+}
+
 async function syncLocalChanges(root: string, files: readonly string[]): Promise<void> {
   await confirm(
     'share.syncRequiredPrompt',
@@ -187,12 +194,14 @@ async function syncLocalChanges(root: string, files: readonly string[]): Promise
     'share.syncAndOpen',
     'document sync cancelled',
   );
-  const result = await syncSelectedFiles({
-    repo: { id: path.basename(root), root, branch: 'main' },
-    files,
-    note: desktopText('share.syncNote'),
-    locale: desktopLanguage(),
-  });
+  const result = await change(() =>
+    syncSelectedFiles({
+      repo: { id: path.basename(root), root, branch: 'main' },
+      files,
+      note: desktopText('share.syncNote'),
+      locale: desktopLanguage(),
+    }),
+  );
   if (result.ok) return;
   await tellFailedSync(result);
   throw failed('sync_failed', result.error || 'git sync failed');
@@ -234,8 +243,10 @@ function refuseState(main: SharedMainState): Promise<SharedOpenStop> {
 async function updateMain(document: SharedDocument, main: SharedMainState): Promise<void> {
   const { repoRoot } = document;
   const fastForward = () =>
-    queueGitOperation(repoRoot, () =>
-      fastForwardSharedMain(repoRoot, { locale: desktopLanguage() }),
+    change(() =>
+      queueGitOperation(repoRoot, () =>
+        fastForwardSharedMain(repoRoot, { locale: desktopLanguage() }),
+      ),
     );
   switch (main.state) {
     case 'ready':

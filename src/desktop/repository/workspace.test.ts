@@ -178,6 +178,23 @@ test('a worktree takes the place of another, and the next start opens it', async
   expect(shownRoot()).toBe(draft);
 });
 
+test('a worktree that is removed while it is shown leads to the others', async () => {
+  const notes = await createRepository('notes');
+  const draft = path.join(folder, 'draft');
+  await runGitCommand(notes, ['worktree', 'add', '--quiet', draft]);
+  await start('--repo', draft);
+  await runGitCommand(notes, ['worktree', 'remove', draft]);
+  const answer = await fetch(new URL('/api/worktrees', state.activeServer?.url));
+  expect(await answer.json()).toMatchObject({
+    worktrees: [
+      { root: notes, current: false },
+      { root: draft, current: true, available: false },
+    ],
+  });
+  await openWorktreeFromAction(notes);
+  expect(shownRoot()).toBe(notes);
+});
+
 test('the panel switches, sorts and removes repositories', async () => {
   const roots = [
     await createRepository('a'),

@@ -1,9 +1,9 @@
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { listGitWorktrees } from '../../server/repository/git-worktrees.js';
-import { findRepoRoot } from '../../server/repository/paths.js';
+import { findRepoRoot, pathExists } from '../../server/repository/paths.js';
 import { showHomePage } from '../pages/home-page.js';
-import { state } from '../state.js';
+import { type DesktopServerHandle, state } from '../state.js';
 import { desktopText } from '../texts/current-text.js';
 import { errorText } from '../texts/error-text.js';
 import { ask } from '../window/dialogs.js';
@@ -11,9 +11,14 @@ import { beginRepositoryTransition } from './leave-workbench.js';
 import { openRepository } from './workspace.js';
 
 /** The root of a worktree that can be shown in place of another one of its repository. */
-async function availableWorktreeRoot(requestedRoot: string, openRoot: string): Promise<string> {
+async function availableWorktreeRoot(
+  requestedRoot: string,
+  { repoRoot, repositoryRoot }: DesktopServerHandle,
+): Promise<string> {
   const root = await realpath(await findRepoRoot(requestedRoot));
-  const worktrees = await listGitWorktrees(openRoot);
+  // The shown one may have been removed.
+  const knownRoot = (await pathExists(repoRoot)) ? repoRoot : repositoryRoot;
+  const worktrees = await listGitWorktrees(knownRoot);
   const worktree = worktrees.find((candidate) => candidate.root === root);
   if (!worktree || worktree.bare || worktree.prunable) {
     throw new Error(desktopText('worktree.unavailable'));
@@ -29,7 +34,7 @@ export async function openWorktreeFromAction(requestedRoot: string): Promise<voi
     telemetryClient?.recordFeature('navigation.worktree_switch', { result });
   let hasBegun = false;
   try {
-    const root = await availableWorktreeRoot(requestedRoot, activeServer.repoRoot);
+    const root = await availableWorktreeRoot(requestedRoot, activeServer);
     if (root === activeServer.repoRoot || !(await beginRepositoryTransition())) return;
     hasBegun = true;
     const progress = {

@@ -6,7 +6,10 @@ const SCREENS = [{ x: 0, y: 0, width: 1920, height: 1080 }];
 const SIZE = { width: 900, height: 700 };
 
 test.each([
-  ['on a screen', { x: 1900, y: 20 }, SCREENS, { x: 1900, y: 20 }],
+  ['on a screen', { x: 1800, y: 20 }, SCREENS, { x: 1800, y: 20 }],
+  // Windows counts an unseen border of 7 pixels.
+  ['at the edge of a screen beside it that is gone', { x: 1913, y: 20 }, SCREENS, {}],
+  ['with its title bar on a screen above it that is gone', { x: 20, y: -600 }, SCREENS, {}],
   ['on one that is gone', { x: 2000, y: 20 }, SCREENS, {}],
   ['on unknown screens', { x: 2000, y: 20 }, [], { x: 2000, y: 20 }],
   ['nowhere', {}, SCREENS, {}],

@@ -1,18 +1,10 @@
 import { saveDesktopWindowState, type StoredWindowState } from '../configuration/config.js';
 import { writeConfig } from '../configuration/kept-config.js';
+import { canBeHeld } from '../shell/reachable.js';
 import type { Box, ShellWindow, WindowPlace } from '../shell/types.js';
 import { liveMainWindow } from '../state.js';
 
 export const DEFAULT_WINDOW_BOUNDS = { width: 1280, height: 860 };
-
-function overlap(one: Box, other: Box): boolean {
-  return (
-    one.x < other.x + other.width &&
-    other.x < one.x + one.width &&
-    one.y < other.y + other.height &&
-    other.y < one.y + one.height
-  );
-}
 
 /** Where the window opens. A place on a screen that is gone is forgotten, its size is not. */
 export function windowOptionsFromDesktopState(
@@ -22,8 +14,7 @@ export function windowOptionsFromDesktopState(
   const { x, y, ...size } = windowState?.bounds ?? { ...DEFAULT_WINDOW_BOUNDS };
   if (x === undefined || y === undefined) return size;
   const place = { x, y, ...size };
-  const isSeen = screens.length === 0 || screens.some((screen) => overlap(place, screen));
-  return isSeen ? place : size;
+  return canBeHeld(place, screens) ? place : size;
 }
 
 export function restoreDesktopWindowState(

@@ -14,7 +14,12 @@ import { canEditRequest } from '../http/access-checks.js';
 import { sendJoinedJson, sendJson } from '../http/answers.js';
 import { frontmatterFacetsPayload } from '../repository/frontmatter-facets.js';
 import { frontmatterFilterProfile } from '../repository/frontmatter-rules.js';
-import { listGitWorktrees, worktreeDisplayPath } from '../repository/git-worktrees.js';
+import {
+  type GitOptions,
+  listGitWorktrees,
+  worktreeDisplayPath,
+} from '../repository/git-worktrees.js';
+import { pathExists } from '../repository/paths.js';
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
 import type { ServerContext } from '../server-context.js';
@@ -38,6 +43,23 @@ function publicRepository(repo: RepositoryInfo, canEdit: boolean): PublicReposit
 
 function publicWorktree({ bare: _bare, ...worktree }: WorktreeInfo): PublicWorktree {
   return { ...worktree, displayRoot: worktreeDisplayPath(worktree.root) };
+}
+
+/** One that was removed while it is shown still leads to the others. */
+async function shownWorktrees(
+  repo: RepositoryInfo,
+  options: GitOptions,
+): Promise<readonly WorktreeInfo[]> {
+  const { root, repositoryRoot, worktreeId: id, worktreeName: name, head, branch, detached } = repo;
+  const isGone = !(await pathExists(root));
+  const worktrees = await listGitWorktrees(isGone ? repositoryRoot : root, options);
+  const available = worktrees.filter((worktree) => worktree.available);
+  if (!isGone) return available;
+  const state = { bare: false, locked: false, prunable: true, primary: false, available: false };
+  return [
+    ...available.map((worktree) => ({ ...worktree, current: false })),
+    { root, id, name, head, branch, detached, ...state, current: true },
+  ];
 }
 
 function statePayload(repo: RepositoryInfo, request: IncomingMessage): RepositoryStatePayload {
@@ -79,12 +101,12 @@ export const repositoryRoutes: RouteTable = {
   '/api/worktrees': async (exchange) => {
     const repo = await localRequestRepository(exchange);
     const { gitRunner, desktopPreferences } = exchange.context;
-    const worktrees = await listGitWorktrees(repo.root, { gitRunner });
+    const worktrees = await shownWorktrees(repo, { gitRunner });
     const answer: WorktreeListPayload = {
       repository: repo.name,
       currentWorktreeId: repo.worktreeId,
       canSwitch: desktopPreferences !== null,
-      worktrees: worktrees.filter(({ available }) => available).map(publicWorktree),
+      worktrees: worktrees.map(publicWorktree),
     };
     sendJson(exchange.response, 200, answer);
   },

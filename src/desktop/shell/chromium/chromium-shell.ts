@@ -70,6 +70,7 @@ export function createChromiumShell({
   const targets = createTargets({
     folder: () => paths.sessionData,
     headless,
+    onNewWindow: (url) => window?.page.openWindow(url),
     // Without a window nobody could end the app, and every later start would end at its lock.
     onFailedStart: (reason) => {
       console.error(reason);

@@ -30,6 +30,8 @@ interface PageSurroundings {
 export interface ChromiumPage extends Page {
   /** Presses a key as the user would, but asks the program first. */
   readonly press: (input: KeyInput) => Promise<void>;
+  /** Its user wants an address in a window of its own. */
+  readonly openWindow: (url: string) => void;
   /** The page is closed: what waits for it ends. */
   readonly leave: () => void;
 }
@@ -186,6 +188,7 @@ export function createChromiumPage({
       });
       await session.send('Input.dispatchKeyEvent', { ...stroke, type: 'keyUp' });
     },
+    openWindow: (wanted) => openWindow(wanted),
     leave: () => {
       prepared = null;
       ownLoad = null;

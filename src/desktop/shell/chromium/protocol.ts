@@ -3,6 +3,7 @@
 interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
+  readonly url: string;
   readonly openerId?: string;
 }
 
@@ -12,6 +13,13 @@ export interface BrowserBounds {
   readonly width?: number;
   readonly height?: number;
   readonly windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
+
+interface ScreenInfo {
+  readonly availLeft: number;
+  readonly availTop: number;
+  readonly availWidth: number;
+  readonly availHeight: number;
 }
 
 type Nothing = Readonly<Record<string, never>>;
@@ -29,6 +37,7 @@ export interface Commands {
     { readonly windowId: number; readonly bounds: BrowserBounds },
   ];
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, Nothing];
+  'Emulation.getScreenInfos': [Nothing, { readonly screenInfos: readonly ScreenInfo[] }];
   'Fetch.enable': [{ patterns: readonly { urlPattern: string }[] }, Nothing];
   'Fetch.fulfillRequest': [
     {

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { isDeepStrictEqual } from 'node:util';
-import type { WindowPlace } from '../types.js';
+import { canBeHeld } from '../reachable.js';
+import type { Box, WindowPlace } from '../types.js';
 import type { DevTools } from './devtools.js';
 import type { Target } from './page.js';
 import { type RunningChromium, startChromium } from './program.js';
@@ -20,27 +21,52 @@ interface Targets {
 interface TargetOptions {
   readonly folder: () => string;
   readonly headless: boolean;
+  /** Called with the address of a link that its user has opened in a new window or tab. */
+  readonly onNewWindow: (url: string) => void;
   /** Called when Chromium ends before it has shown anything. */
   readonly onFailedStart: (reason: string) => void;
+}
+
+/** Empty for a Chromium that does not tell. */
+async function screensOf({ session }: Target): Promise<readonly Box[]> {
+  return session.send('Emulation.getScreenInfos', {}).then(
+    ({ screenInfos }) =>
+      screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
+        x: availLeft,
+        y: availTop,
+        width: availWidth,
+        height: availHeight,
+      })),
+    () => [],
+  );
 }
 
 /** Chromium may start before the place is known. It takes the last one then, which is mostly right. */
 async function placeWindow(
   devTools: DevTools,
-  targetId: string,
+  target: Target,
   { x, y, width, height }: WindowPlace,
 ): Promise<void> {
+  const { targetId } = target;
   const { windowId, bounds: last } = await devTools.send('Browser.getWindowForTarget', {
     targetId,
   });
-  const corner = x === undefined || y === undefined ? {} : { left: x, top: y };
-  const bounds = { ...last, ...corner, width, height };
-  if (isDeepStrictEqual(bounds, last)) return;
+  const hasPlace =
+    x !== undefined &&
+    y !== undefined &&
+    canBeHeld({ x, y, width, height }, await screensOf(target));
+  const bounds = { ...(hasPlace && { left: x, top: y }), width, height };
+  if (isDeepStrictEqual({ ...last, ...bounds }, last)) return;
   // A maximised window cannot be placed.
   await devTools.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => undefined);
 }
 
-export function createTargets({ folder, headless, onFailedStart }: TargetOptions): Targets {
+export function createTargets({
+  folder,
+  headless,
+  onNewWindow,
+  onFailedStart,
+}: TargetOptions): Targets {
   let running: RunningChromium | null = null;
   const wanted: ((targetId: string) => void)[] = [];
   const opened = new Map<string, { readonly target: Target; readonly onGone: () => void }>();
@@ -65,13 +91,18 @@ export function createTargets({ folder, headless, onFailedStart }: TargetOptions
       opened.clear();
       for (const { onGone } of left) onGone();
     });
-    devTools.on('Target.targetCreated', ({ targetInfo: { targetId, type } }) => {
+    devTools.on('Target.targetCreated', ({ targetInfo }) => {
+      const { targetId, type, url, openerId } = targetInfo;
       if (type !== 'page') return;
       hasShown = true;
       const take = wanted.shift();
-      if (take) take(targetId);
-      // A page has opened it; the program was told the address.
-      else devTools.send('Target.closeTarget', { targetId }).catch(() => undefined);
+      if (take) {
+        take(targetId);
+        return;
+      }
+      devTools.send('Target.closeTarget', { targetId }).catch(() => undefined);
+      // What a script has opened, its page tells by itself.
+      if (openerId === undefined) onNewWindow(url);
     });
     devTools.on('Target.targetDestroyed', ({ targetId }) => {
       const closed = opened.get(targetId);
@@ -109,11 +140,8 @@ export function createTargets({ folder, headless, onFailedStart }: TargetOptions
         await devTools.send('Target.setDiscoverTargets', { discover: true });
       }
       const targetId = await created;
-      const [session] = await Promise.all([
-        devTools.attach(targetId),
-        placeWindow(devTools, targetId, place),
-      ]);
-      const target = { targetId, session };
+      const target = { targetId, session: await devTools.attach(targetId) };
+      await placeWindow(devTools, target, place);
       opened.set(targetId, { target, onGone });
       return target;
     },

@@ -9,6 +9,8 @@ export const ISOLATED_PAGE: WebPreferences = {
   nodeIntegration: false,
   sandbox: true,
   webviewTag: false,
+  // The editor has none, and on Windows its dictionaries would be fetched from elsewhere.
+  spellcheck: false,
 };
 
 const pages = new WeakMap<WebContents, Page>();
@@ -26,7 +28,9 @@ export function createElectronPage(contents: WebContents): Page {
   const reload = () => contents.isDestroyed() || contents.reload();
   contents.on('render-process-gone', reloadAfterCrash(reload));
 
-  const run = (script: string): Promise<unknown> => contents.executeJavaScript(script, true);
+  // The page itself would hold it back for as long as anything in it loads, a shown HTML file included.
+  const run = async (script: string): Promise<unknown> =>
+    contents.mainFrame.executeJavaScript(script, true);
   const page: Page = {
     url: () => contents.getURL(),
     destroyed: () => contents.isDestroyed(),

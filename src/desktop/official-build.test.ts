@@ -88,14 +88,18 @@ async function useWindowsUpdate(folder: string) {
   vi.stubEnv('LOCALAPPDATA', localAppData);
   await mkdir(path.dirname(process.execPath), { recursive: true });
   const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';
+  const prepare = async (shell: MemoryShell) => {
+    expect(shell.choose('File', 'Check for Updates...')).toBe(true);
+    await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
+  };
   return {
+    prepare,
     told: service.told,
     start: (args: readonly string[] = []) =>
       startApp(folder, { args, build: { packaged: true, platform: 'win32', version: '3.0.1' } }),
     /** Quits with the update, and answers the arguments that the newer version gets. */
     update: async (shell: MemoryShell): Promise<readonly string[]> => {
-      expect(shell.choose('File', 'Check for Updates...')).toBe(true);
-      await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
+      await prepare(shell);
       await chmod(path.join(localAppData, prepared), 0o755);
       shell.quit();
       await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
@@ -150,6 +154,19 @@ test('a folder that a link names while the app quits is not opened after Cancel,
   const next = await start(withoutWindowsUpdateArguments(await update(shell)));
   expect(next.asked).toEqual([]);
   expect(state.activeServer).toBeNull();
+});
+
+test('"Restart" brings the app back, also where the update cannot be started', async () => {
+  const { folder } = await useGitFixture();
+  const { start, prepare } = await useWindowsUpdate(folder);
+  const { shell } = await start();
+  await prepare(shell);
+  await rm(path.join(folder, 'Local App Data/Corvane/updates'), { recursive: true });
+  await state.updateController?.handleUpdateAction();
+  expect(shell.calls.slice(-2)).toEqual([
+    ['relaunch', []],
+    ['exit', 0],
+  ]);
 });
 
 test('on macOS the system’s updater gets the next version, and replaces the app where it stands', async () => {

@@ -40,6 +40,10 @@ test('an app that is started again comes to the front', async () => {
   const { shell } = await startApp(folder);
   shell.tell('second-instance', ['corvane', '--quiet'], folder);
   expect(operations(shell).slice(-2)).toEqual(['window.show', 'window.focus']);
+  // It has the arguments of the run before, and the user may be elsewhere by now.
+  const { length } = shell.calls;
+  shell.tell('second-instance', ['new', '--corvane-update-wait-pid=7', '--repo=/notes'], folder);
+  expect(shell.calls).toHaveLength(length);
 });
 
 test('closing the window saves its place, then closes the server, once', async () => {

@@ -4,6 +4,7 @@ import { beginRepositoryTransition } from '../repository/leave-workbench.js';
 import { openKnownRepository, showWorkbenchAgain } from '../repository/workspace.js';
 import { state } from '../state.js';
 import { errorText } from '../texts/error-text.js';
+import { windowsUpdateWaitProcessId } from '../updates/windows/update-arguments.js';
 import { ensureMainWindow, focusMainWindow } from '../window/window.js';
 import {
   type DesktopOpenRequest,
@@ -128,6 +129,8 @@ export function handleSecondInstance(argv: readonly string[], folder: string): v
   const [program, ...args] = argv;
   // A package that is started from elsewhere wants to take the app's place, and needs it gone.
   if (state.isQuitting && program !== state.shell.argv[0]) return;
+  // An update that waited for the last run's end has that run's arguments, and finds the app started again.
+  if (windowsUpdateWaitProcessId(args) !== null) return;
   receiveDesktopRequest(args, folder);
 }
 

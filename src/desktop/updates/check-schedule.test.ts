@@ -40,3 +40,12 @@ test('a failure is tried again once, then with the hourly check', async () => {
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
   expect(checkForUpdates).toHaveBeenCalledTimes(4);
 });
+
+test('updates are looked for also after the clock was set back', async () => {
+  const checkForUpdates = vi.fn(async () => 'current');
+  const schedule = createUpdateCheckScheduler({ checkForUpdates });
+  schedule.start();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.setSystemTime(Date.now() - 24 * 60 * MINUTE);
+  expect(await schedule.onResume()).toBe('current');
+});

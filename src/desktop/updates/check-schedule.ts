@@ -36,7 +36,8 @@ export function createUpdateCheckScheduler<Result>({
     if (result === 'error') retrySoon();
     return result;
   };
-  const isDue = () => now() - lastCheckAt >= AUTOMATIC_UPDATE_CHECK_MIN_GAP_MS;
+  // Also when the clock was set back meanwhile: else no check would come until it has caught up.
+  const isDue = () => Math.abs(now() - lastCheckAt) >= AUTOMATIC_UPDATE_CHECK_MIN_GAP_MS;
   const checkHourly = () => {
     if (!isDue()) return;
     hasRetried = false;

@@ -229,3 +229,24 @@ test('a development build on macOS gives way to an internal one, and keeps which
   expect(save).toHaveBeenCalledTimes(2);
   expect(stored).toEqual({});
 });
+
+test('a check that began by itself answers the user who asks for one meanwhile', async () => {
+  published = release('3.0.1');
+  const updates = controller();
+  const results = [updates.checkForUpdates(), updates.checkForUpdates({ manual: true })];
+  expect(await Promise.all(results)).toEqual(['current', 'current']);
+  expect(messages).toEqual(['updates.current']);
+  expect(asked).toHaveLength(1);
+});
+
+test('an update that is ready stays shown when a check fails, and goes when it is withdrawn', async () => {
+  published = release('3.1.0');
+  const updates = controller();
+  await updates.checkForUpdates();
+  published = null;
+  expect(await updates.checkForUpdates({ manual: true })).toBe('error');
+  expect(states().slice(-2)).toEqual(['error', 'downloaded']);
+  published = release('3.0.1');
+  await updates.checkForUpdates();
+  expect(states().at(-1)).toBe('current');
+});

@@ -6,6 +6,7 @@ import { fetchUpdateManifest, macAutoUpdaterFeedUrl } from './feed.js';
 import {
   fetchUpdate,
   lookForUpdate,
+  type UpdateCheck,
   type UpdateResult,
   type UpdateSurroundings,
 } from './look-for-update.js';
@@ -78,27 +79,42 @@ export function createDesktopUpdateController(
     fetchUpdateManifest({ ...settings.feed, fetchFn: options.fetchFn ?? fetch });
   const surroundings = { runningVersion, settings, reports, versions, known, readFeed };
   const way = chooseWay(options, surroundings);
-  let isChecking = false;
+  let running: (UpdateCheck & { readonly result: Promise<UpdateResult> }) | null = null;
   let installedVersion = '';
+
+  const look = async (check: UpdateCheck): Promise<UpdateResult> => {
+    void record(check.trigger, { state: 'check_started' });
+    if (!way) {
+      if (check.trigger === 'manual') await showMessage('updates.unsupportedPlatform');
+      return 'unsupported';
+    }
+    const result = await lookForUpdate(check, way, surroundings);
+    const { update } = known;
+    const isFailureShown = result === 'error' && check.trigger === 'manual';
+    // In the place of an update that is ready all the same.
+    if (isFailureShown && update?.state === 'downloaded') reports.remind(update);
+    return result;
+  };
 
   const checkForUpdates: DesktopUpdateController['checkForUpdates'] = async ({
     manual = false,
   } = {}) => {
-    if (isChecking || known.update?.state === 'downloading') return 'busy';
+    if (known.update?.state === 'downloading') return 'busy';
+    if (running) {
+      if (!manual || running.trigger === 'manual') return 'busy';
+      // The feed can take half a minute: the user gets the answer for which the app waits already.
+      running.trigger = 'manual';
+      send('checking', 'updates.checking');
+      return running.result;
+    }
     if (settings.disabledReason !== '') {
       if (manual) await showMessage(settings.disabledReason);
       return 'disabled';
     }
-    const trigger = manual ? 'manual' : 'automatic';
-    isChecking = true;
-    void record(trigger, { state: 'check_started' });
-    try {
-      if (way) return await lookForUpdate(trigger, way, surroundings);
-      if (manual) await showMessage('updates.unsupportedPlatform');
-      return 'unsupported';
-    } finally {
-      isChecking = false;
-    }
+    const check: UpdateCheck = { trigger: manual ? 'manual' : 'automatic' };
+    const result = look(check).finally(() => (running = null));
+    running = Object.assign(check, { result });
+    return result;
   };
 
   const recheck = async (restored: PendingUpdate): Promise<UpdateResult> => {
@@ -134,8 +150,9 @@ export function createDesktopUpdateController(
     },
     hasPendingUpdateOnQuit: () => known.update?.state === 'downloaded',
     async installPendingUpdateOnQuit() {
-      if (known.update?.state !== 'downloaded') return;
-      const { version, trigger, launch } = known.update;
+      const { update } = known;
+      if (update?.state !== 'downloaded') return;
+      const { version, trigger, launch } = update;
       if (version !== '' && version !== installedVersion) {
         installedVersion = version;
         await record(trigger, { state: 'install_started', to_version: version });
@@ -143,6 +160,8 @@ export function createDesktopUpdateController(
       try {
         await launch?.();
       } catch {
+        // So it does not start the app either.
+        update.state = 'error';
         const failure = { error_code: 'launch', stage: 'install' } as const;
         await record(trigger, { state: 'failed', to_version: version || null, ...failure });
       }

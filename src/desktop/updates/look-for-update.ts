@@ -22,6 +22,11 @@ export type UpdateResult =
   | 'unavailable'
   | 'install-now';
 
+/** The user can ask for a check that has begun by itself: from then on it answers them. */
+export interface UpdateCheck {
+  trigger: Trigger;
+}
+
 /** All that looking for an update needs besides the way in which it comes. */
 export interface UpdateSurroundings {
   readonly runningVersion: string;
@@ -71,7 +76,7 @@ async function takeRelease(
   const ready = known.update?.state === 'downloaded' ? known.update.version : '';
   if (ready !== '' && compareAppVersions(ready, version) >= 0) {
     void reports.record(trigger, { state: 'downloaded', to_version: ready });
-    if (trigger === 'manual') reports.send('downloaded', 'updates.downloaded', { version: ready });
+    if (trigger === 'manual') reports.remind({ version: ready });
     return 'downloaded';
   }
   const update: PendingUpdate = { ...release, trigger, state: 'available' };
@@ -84,37 +89,38 @@ async function takeRelease(
 
 /** Asks the feed for the newest release, and fetches it when it is newer than the running version. */
 export async function lookForUpdate(
-  trigger: Trigger,
+  check: UpdateCheck,
   way: UpdateWay,
   surroundings: UpdateSurroundings,
 ): Promise<UpdateResult> {
   const { runningVersion, settings, reports, versions, known, readFeed } = surroundings;
   await way.beforeCheck();
-  if (trigger === 'manual') reports.send('checking', 'updates.checking');
+  if (check.trigger === 'manual') reports.send('checking', 'updates.checking');
   let manifest: unknown;
   try {
     manifest = await readFeed();
   } catch (error) {
     const failure = { error_code: 'network' } as const;
-    return reports.refuse(trigger, 'updates.checkFailed', failure, failureDetail(error));
+    return reports.refuse(check.trigger, 'updates.checkFailed', failure, failureDetail(error));
   }
   const release = readRelease(manifest, runningVersion, way, settings);
   switch (release.kind) {
     case 'unusable': {
       const { reason, version } = release;
       const failure = { error_code: 'manifest', ...(version && { to_version: version }) } as const;
-      return reports.refuse(trigger, reason, failure);
+      return reports.refuse(check.trigger, reason, failure);
     }
-    case 'current':
+    case 'current': {
+      const wasShown = known.update !== null;
       known.update = null;
-      void reports.record(trigger, { state: 'current', to_version: release.version });
+      void reports.record(check.trigger, { state: 'current', to_version: release.version });
       await versions.forget();
-      if (trigger === 'manual') {
-        reports.send('current', 'updates.current');
-        await reports.showMessage('updates.current');
-      }
+      const isAsked = check.trigger === 'manual';
+      if (isAsked || wasShown) reports.send('current', 'updates.current');
+      if (isAsked) await reports.showMessage('updates.current');
       return 'current';
+    }
     case 'newer':
-      return takeRelease(release.update, trigger, way, surroundings);
+      return takeRelease(release.update, check.trigger, way, surroundings);
   }
 }

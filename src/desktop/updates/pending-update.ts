@@ -77,6 +77,8 @@ export interface UpdateReports {
     detail?: string,
   ) => Promise<'error'>;
   readonly announce: (update: PendingUpdate) => void;
+  /** Shows that it is ready. */
+  readonly remind: (update: Pick<PendingUpdate, 'version'>) => void;
   readonly succeed: (update: PendingUpdate) => 'downloaded';
   readonly fail: (
     update: PendingUpdate,
@@ -100,10 +102,14 @@ export function createUpdateReports(
   const showMessage: UpdateReports['showMessage'] = (key, detail = '') =>
     options.showMessage(translate(key), detail);
 
+  const remind: UpdateReports['remind'] = ({ version }) =>
+    send('downloaded', 'updates.downloaded', { version });
+
   return {
     record,
     send,
     showMessage,
+    remind,
     async refuse(trigger, key, failure, detail = '') {
       void record(trigger, { state: 'failed', stage: 'check', ...failure });
       if (trigger === 'manual') {
@@ -120,7 +126,7 @@ export function createUpdateReports(
       const { version, trigger } = update;
       update.state = 'downloaded';
       void record(trigger, { state: 'downloaded', to_version: version || null });
-      send('downloaded', 'updates.downloaded', { version });
+      remind(update);
       return 'downloaded';
     },
     async fail(update, key, failure, error) {

@@ -78,7 +78,12 @@ export function installUpdateController(): void {
         targetAppPath: macAppBundlePathFromExecutable(),
       }),
     cleanupMacUpdateCache: () => pruneObsoleteMacUpdatePackages(macUpdaterCache()),
-    requestQuitForUpdate: quitAfterClosingServer,
+    async requestQuitForUpdate() {
+      // "Restart" brings the app back, also where the update turns out not to start.
+      state.nextStart ??= [];
+      await quitAfterClosingServer();
+      if (!state.isQuitting) state.nextStart = null;
+    },
   });
   state.updateController = controller;
   state.updateCheckScheduler = createUpdateCheckScheduler({

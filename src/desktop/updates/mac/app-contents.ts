@@ -40,6 +40,15 @@ export function isInside(folder: string, root: string): boolean {
   return folder.startsWith(root + path.sep);
 }
 
+/** Fails where an app cannot be replaced: each quit would only start it again. */
+export async function requireReplaceable(appPath: string, temporaryFolder: string): Promise<void> {
+  // Run from a disk image it is read-only.
+  await access(appPath, constants.W_OK);
+  if ((await stat(appPath)).dev !== (await stat(temporaryFolder)).dev) {
+    throw new Error('The rollback directory is not on the same volume as the target App');
+  }
+}
+
 /**
  * Gives the installed app the contents of another one. Its folder stays the same, so that the system
  * goes on to know it; a failure leaves the old contents in place.
@@ -59,7 +68,7 @@ export async function beginMacAppContentsReplacement({
   if (isInside(source, target) || isInside(target, source)) {
     throw new Error('The source and target App paths must not overlap');
   }
-  await access(target, constants.W_OK);
+  await requireReplaceable(target, temporaryFolder);
   const requireOfficial = async (appPath: string, label: string) => {
     await verifySignedMacApp(appPath, {
       run,
@@ -82,10 +91,6 @@ export async function beginMacAppContentsReplacement({
   const nextContents = path.join(target, `${NEXT_CONTENTS}${process.pid}-${Date.now()}`);
   const rollbackFolder = await mkdtemp(path.join(temporaryFolder, 'tessen-update-rollback.'));
   const oldContents = path.join(rollbackFolder, 'Contents');
-  if ((await stat(rollbackFolder)).dev !== before.dev) {
-    await remove(rollbackFolder);
-    throw new Error('The rollback directory is not on the same volume as the target App');
-  }
 
   let isSettled = false;
   let isOldAway = false;

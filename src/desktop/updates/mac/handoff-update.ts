@@ -1,4 +1,5 @@
-import { access, constants, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isRecord } from '../../../../public/json-value.js';
@@ -30,6 +31,7 @@ import {
   type RunTool,
   verifySignedMacApp,
 } from './app-bundle.js';
+import { requireReplaceable } from './app-contents.js';
 import {
   type HandoffReady,
   isAppBundleName,
@@ -219,8 +221,7 @@ export async function prepareMacDevelopmentHandoffUpdate(
   const { launchArgs = process.argv.slice(1), fetchFn = fetch, run = runMacTool } = options;
   const handoff = requireReceipt(options.handoff);
   const targetAppPath = await requireAppFolder('installed', options.targetAppPath);
-  // Run from a disk image, an app cannot be replaced: each quit would only start it again.
-  await access(targetAppPath, constants.W_OK);
+  await requireReplaceable(targetAppPath, tmpdir());
   const artifact = requireArtifact(options.manifest);
   const cache = macDevelopmentHandoffCachePaths({ userDataDir: options.userDataDir, handoff });
   const request = JSON.stringify([handoff, artifact, targetAppPath, launchArgs]);

@@ -273,6 +273,14 @@ test.each([
   expect(await readdir(path.join(handoff.userDataDir, 'updates/development-handoff'))).toEqual([]);
 });
 
+test('for an app that could not be replaced nothing is fetched', async () => {
+  const handoff = await useHandoff();
+  // On another volume.
+  vi.stubEnv('TMPDIR', '/dev');
+  await expect(prepareMacDevelopmentHandoffUpdate(handoff)).rejects.toThrow('same volume');
+  expect(handoff.countDownloads()).toBe(0);
+});
+
 test('a ready file counts only where the app wrote it', async () => {
   const { readyFile } = await prepareMacDevelopmentHandoffUpdate(await useHandoff());
   const elsewhere = path.join(folder, 'ready.json');

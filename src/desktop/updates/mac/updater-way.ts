@@ -56,12 +56,12 @@ export function macUpdaterWay(
     isInstalling = true;
     forgetHeldError();
     await options.prepareMacUpdateInstallation();
-    const failed = new Promise<void>((resolve) => {
-      updater.on('error', () => resolve());
+    const ended = new Promise<void>((resolve, reject) => {
+      updater.on('error', reject);
       setTimeout(resolve, options.macQuitPatienceMs ?? QUIT_PATIENCE_MS);
     });
     updater.quitAndInstall();
-    await failed;
+    await ended;
   };
 
   updater.on('none', () => {

@@ -19,11 +19,15 @@ export async function quietly(work: Promise<unknown>): Promise<void> {
   await work.catch(() => undefined);
 }
 
-function foldersPutAside(
+const PUT_ASIDE = /^\.previous-\d+$/;
+const NEW_COPY = /^\.installing-\d+(?:\.partial)?$/;
+
+function foldersBesideApp(
   { installParent }: WindowsInstallation,
   { list }: Pick<InstallSystem, 'list'>,
+  kind: RegExp,
 ): readonly string[] {
-  const names = list(installParent).filter((name) => /^\.previous-\d+$/.test(name));
+  const names = list(installParent).filter((name) => kind.test(name));
   return names.map((name) => win32.join(installParent, name));
 }
 
@@ -35,7 +39,7 @@ export function appPutAside(
   const hasStarted =
     system.exists(installed.installRoot) && !system.exists(installed.untriedStateFile);
   if (hasStarted) return undefined;
-  return foldersPutAside(installed, system).find((folder) =>
+  return foldersBesideApp(installed, system, PUT_ASIDE).find((folder) =>
     system.exists(win32.join(folder, WINDOWS_EXECUTABLE)),
   );
 }
@@ -45,7 +49,7 @@ export async function removeAppsPutAside(
   { installed }: WindowsInstallPlan,
   system: InstallSystem,
 ): Promise<void> {
-  for (const folder of foldersPutAside(installed, system)) {
+  for (const folder of foldersBesideApp(installed, system, PUT_ASIDE)) {
     // The program first: without it the rest is never taken for an app.
     const program = win32.join(folder, WINDOWS_EXECUTABLE);
     await quietly(system.remove(program).then(() => system.remove(folder)));
@@ -60,6 +64,10 @@ export async function undoInterruptedSwitch(
   const previousRoot = appPutAside(plan.installed, system);
   if (previousRoot) await rollbackWindowsAppSwitch({ ...plan, previousRoot }, system);
   await removeAppsPutAside(plan, system);
+  // Who shuts the machine down right after quitting leaves one each time, as large as the app.
+  for (const copy of foldersBesideApp(plan.installed, system, NEW_COPY)) {
+    await quietly(system.remove(copy));
+  }
 }
 
 /** The copy gets its name as a whole: half of an app would count as one. */

@@ -223,6 +223,8 @@ test.each([
         const isInstalled = await install(machine, installPlan(machine, { processId: 101 }));
         expect(isInstalled).toBe(behaviour === 'works');
         expect(machine.wholeVersion(APP)).toBe(versions.at(-1));
+        // Each is as large as the app.
+        expect(machine.system.list(HOME).join()).not.toContain('.installing-');
       }
     }
   },
@@ -287,6 +289,7 @@ test('a second installer changes nothing while the app runs', async () => {
 test.each([
   'C:\\Users\\Ann\\downloads',
   'C:\\Users\\Ann\\OneDrive\\Desktop',
+  'C:\\Users\\安娜\\OneDrive\\桌面',
   'D:\\Documents\\',
   'C:\\Users\\Ann',
   'D:\\',

@@ -69,7 +69,8 @@ export function isInsideWindowsFolder(file: string, folder: string): boolean {
   return `${normalizeWindowsPath(file)}\\`.startsWith(`${normalizeWindowsPath(folder)}\\`);
 }
 
-const USER_FOLDERS = ['downloads', 'desktop', 'documents'];
+// OneDrive gives them names in the language of the user.
+const USER_FOLDERS = ['downloads', 'download', 'desktop', 'documents', '下载', '桌面', '文档'];
 
 /** Whether a package in this folder lies among files of the user: "extract here" makes no folder. */
 export function isFolderOfUserFiles(folder: string, localAppData: string): boolean {

@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { packedCode } from '../testing/packed-code.js';
 import { LINK_MODE, zipArchive } from '../testing/zip-archive.js';
 import { windowsUpdateWaitProcessId, withoutWindowsUpdateArguments } from './update-arguments.js';
 import {
@@ -39,14 +40,15 @@ async function serveArchive(archive: Buffer) {
   return { manifest, downloads };
 }
 
-const app = (folder = '') => [
+const app = (folder = '', code = 'code') => [
   { name: `${folder}Corvane.exe`, text: 'program' },
-  { name: `${folder}resources/app.asar`, text: 'code' },
+  { name: `${folder}resources/app.asar`, text: code },
 ];
 
 test('a release is downloaded once, however often it is asked for', async () => {
   const localAppData = await useFolder();
-  const { manifest, downloads } = await serveArchive(zipArchive(app('Corvane-win32-x64/')));
+  const packed = packedCode('3.0.2');
+  const { manifest, downloads } = await serveArchive(zipArchive(app('Corvane-win32-x64/', packed)));
   const wanted = { manifest: manifest('3.0.2 '), localAppData };
   const updates = path.join(localAppData, 'Corvane/updates');
 
@@ -58,7 +60,8 @@ test('a release is downloaded once, however often it is asked for', async () => 
   expect(first.executable).toBe(
     path.join(updates, '3.0.2/extracted/Corvane-win32-x64/Corvane.exe'),
   );
-  expect(await readFile(path.join(first.sourceRoot, 'resources/app.asar'), 'utf8')).toBe('code');
+  const code = path.join(first.sourceRoot, 'resources/app.asar');
+  expect(await readFile(code, 'utf8')).toBe(packed);
 
   // The next start finds it, and removes what else lies there.
   await writeFile(path.join(updates, 'stray'), '');
@@ -73,6 +76,11 @@ test('a release is downloaded once, however often it is asked for', async () => 
   await writeFile(path.join(updates, '3.0.2/Corvane.exe'), '');
   await prepareWindowsAppUpdate(wanted);
   expect(downloads).toHaveLength(2);
+
+  // Without a file that an antivirus program took, it would not start at any quit.
+  await rm(code);
+  await prepareWindowsAppUpdate(wanted);
+  expect(existsSync(code)).toBe(true);
 });
 
 test.each([
@@ -80,6 +88,7 @@ test.each([
   ['another size', app(), { size: 1 }, /file size verification failed/],
   ['no digest', app(), { sha256: '' }, /missing a valid ZIP artifact/],
   ['two apps', [...app('a/'), ...app('b/')], {}, /does not contain one complete/],
+  ['the old app', app('', packedCode('3.0.1')), {}, /3\.0\.2 holds Corvane 3\.0\.1/],
   ['a way out', [...app(), { name: '../../../gone.txt', text: '' }], {}, /relative path/],
   ['a drive', [...app(), { name: 'C:/gone.txt', text: '' }], {}, /absolute path/],
   ['a link', [{ name: 'x', text: '/etc', mode: LINK_MODE }, ...app('x/')], {}, /holds a link: x/],

@@ -10,7 +10,8 @@ import { downloadArchive, type ZipArtifact, zipArtifact } from '../download.js';
 import { createSingleRuns } from '../single-run.js';
 import type { UpdateManifest } from '../types.js';
 import { WINDOWS_EXECUTABLE } from './layout.js';
-import { unzip } from './unzip.js';
+import { packedVersion } from './packed-version.js';
+import { isUnpacked, unzip } from './unzip.js';
 import { WINDOWS_UPDATE_WAIT_ARGUMENT, withoutWindowsUpdateArguments } from './update-arguments.js';
 
 type Files = typeof fs;
@@ -89,7 +90,8 @@ async function readPreparedUpdate(
     if (!isRecord(ready) || typeof ready.sourceDirectory !== 'string') return null;
     if (ready.version !== artifact.version || ready.sha256 !== artifact.sha256) return null;
     const prepared = preparedUpdate(artifact, paths, ready.sourceDirectory);
-    return files.existsSync(prepared.executable) ? prepared : null;
+    const isWhole = await isUnpacked(paths.archivePath, { folder: paths.extractRoot, files });
+    return isWhole && files.existsSync(prepared.executable) ? prepared : null;
   } catch {
     return null;
   }
@@ -106,6 +108,15 @@ async function findExtractedWindowsApp(extractRoot: string, files: Files): Promi
     throw new Error('Windows update archive does not contain one complete Corvane app directory.');
   }
   return folder;
+}
+
+/** Not newer than what runs, a package would only start that again, at every quit. */
+async function requireVersion(version: string, app: string, files: Files): Promise<void> {
+  const archive = path.join(app, 'resources', 'app.asar');
+  const found = files.existsSync(archive) ? await packedVersion(archive, files) : '';
+  if (found !== '' && compareAppVersions(found, version) !== 0) {
+    throw new Error(`The package of Corvane ${version} holds Corvane ${found}.`);
+  }
 }
 
 async function removeEntries(
@@ -141,6 +152,7 @@ async function prepareOnce(
     await unzip(paths.archivePath, { folder: extractRoot, files });
     const sourceDirectory = await findExtractedWindowsApp(extractRoot, files);
     const { version, sha256 } = artifact;
+    await requireVersion(version, path.join(extractRoot, sourceDirectory), files);
     const ready = JSON.stringify({ version, sha256, sourceDirectory }, null, 2);
     await replaceFile(paths.readyFile, `${ready}\n`);
     return preparedUpdate(artifact, paths, sourceDirectory);

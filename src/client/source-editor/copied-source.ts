@@ -21,24 +21,23 @@ export function sourceAt(state: EditorState, place: number): TextRange {
 }
 
 /** Copies what was pressed, where the editor would take the line with the cursor. */
-export function copySource(
-  event: ClipboardEvent,
-  view: EditorView,
-  source: TextRange | null,
-): void {
+export function copySource(event: ClipboardEvent, view: EditorView, range: TextRange | null): void {
   const isInField = closestElement(event.target, 'input, textarea') !== null;
-  if (!source || isInField) return;
+  if (!range || isInField) return;
   event.preventDefault();
   event.stopPropagation();
-  const { from, to } = source;
+  const { from, to } = range;
   if (from === to) return;
-  const text = view.state.sliceDoc(from, to);
+  const source = view.state.sliceDoc(from, to);
+  // In an item all its lines are indented, and would be once more where it is pasted.
+  const line = view.state.doc.lineAt(from);
+  const text = source.replaceAll(`\n${line.text.slice(0, from - line.from)}`, '\n');
   event.clipboardData?.setData('text/plain', text);
   if (event.type !== 'cut' || view.state.readOnly) return;
   // Selected, it goes as other words do, and undo leads back to it.
   view.dispatch({ selection: { anchor: from, head: to } });
   // A block leaves its line, to write there.
-  const changes = { from, to: from + text.trimEnd().length };
+  const changes = { from, to: from + source.trimEnd().length };
   view.dispatch({
     changes,
     selection: { anchor: from },

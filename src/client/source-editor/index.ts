@@ -1,4 +1,4 @@
-import { autocompletion, startCompletion } from '@codemirror/autocomplete';
+import { acceptCompletion, autocompletion, startCompletion } from '@codemirror/autocomplete';
 import { Compartment, EditorState, type Extension, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { withLineFeeds } from '../../../public/document-changes.js';
@@ -157,6 +157,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
         activateOnTyping: false,
         icons: false,
       }),
+      // Else it leaves the text, and the next words are lost.
+      Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
       baseSetup,
       selectedLines,
       searchMarks,
@@ -242,6 +244,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       return { from, to };
     },
     selectText({ from, to }) {
+      clearLiveContextSelection();
       view.dispatch({ selection: { anchor: from, head: to } });
     },
 

@@ -111,10 +111,28 @@ const keysGoOnFromPress = EditorView.domEventHandlers({
   },
 });
 
+/** What a toolbar changed is taken back in sight, and the cursor may be far away: the next words stand there. */
+const cursorFollowsUndo = EditorView.updateListener.of(({ view, state, transactions, changes }) => {
+  const isTakenBack = transactions.some(
+    (each) => each.isUserEvent('undo') || each.isUserEvent('redo'),
+  );
+  if (!isTakenBack || !areKeysForText(state)) return;
+  const { from, to } = state.selection.main;
+  let isThere = false;
+  let end = from;
+  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
+    isThere ||= fromB <= to && from <= toB;
+    end = toB;
+  });
+  const anchor = isThere ? null : besidePreviews(state, end);
+  if (anchor !== null) view.dispatch({ selection: { anchor } });
+});
+
 /** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
   pressed,
   Prec.high(keysGoOnFromPress),
+  cursorFollowsUndo,
   EditorState.transactionFilter.of((transaction) => {
     const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);
     return isTyped && !areKeysForText(transaction.startState) ? [] : transaction;

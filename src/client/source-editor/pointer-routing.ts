@@ -86,15 +86,19 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
     }
   }
   if (options.getMode() !== 'live') return;
+  // Whom these tools are for has the keys already.
+  if (closestElement(event.target, '.live-edit-toolbar')) return;
   const isTaken = takeLivePress(event, view, options);
-  // The menu of a cell leaves the keys where they are.
-  if (event.button !== 0 && closestElement(event.target, '.cm-live-block-preview-table')) return;
+  // The menu of a cell or diagram leaves the keys where they are.
+  const isMenu = event.button !== 0;
+  const unselected = '.cm-live-block-preview-table, .cm-live-block-preview-mermaid';
+  if (isMenu && closestElement(event.target, unselected)) return;
   const place = isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null;
   giveKeys(view, place === null ? null : { place, ...sourceAt(view.state, place) });
-  if (!isTaken && isLiveBlankClick(event)) {
-    options.clearLiveSelection();
-    options.onBlankClick?.(event);
-  }
+  if (isTaken) return;
+  // Also on marked words, where another button than the first has cleared nothing yet.
+  options.clearLiveSelection();
+  if (isLiveBlankClick(event)) options.onBlankClick?.(event);
 }
 
 /** Whether a press is for something else than the text, which then has the keys too. */

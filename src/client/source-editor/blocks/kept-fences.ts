@@ -30,7 +30,10 @@ function keptFences(state: EditorState, { from, to }: TextRange): readonly TextR
   const sections = new Set([from, to].map((place) => sectionAt(state, doc.lineAt(place).number)));
   return [...sections].flatMap((section) => {
     if (!section) return [];
-    const isWhole = from <= doc.line(section.startLine).from && doc.line(section.endLine).to <= to;
+    const first = doc.line(section.startLine);
+    // A block in an item is indented.
+    const start = first.from + first.text.search(/\S|$/);
+    const isWhole = from <= start && doc.line(section.endLine).to <= to;
     return fencesOf(state, section)
       .filter((fence) => !isWhole && isBroken(state, { from, to }, fence))
       .map((fence) => ({ from: fence.from - 1, to: fence.to + 1 }));

@@ -31,8 +31,8 @@ const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
     if (transaction.annotation(isRoom)) return before;
     if (WAYS_THERE.some((event) => transaction.isUserEvent(event))) return 'went';
     if (!docChanged) return selection ? 'went' : before;
-    if (newDoc.lines !== startState.doc.lines) return 'opened';
-    return changes.touchesRange(startState.selection.main.head) ? 'wrote' : before;
+    if (!changes.touchesRange(startState.selection.main.head)) return before;
+    return newDoc.lines === startState.doc.lines ? 'wrote' : 'opened';
   },
 });
 

@@ -135,7 +135,11 @@ export function createLiveMdxComponentInteraction({
           createLiveMdxToolbar(block, translate, {
             apply: (updates) => applyAttributes(container, updates),
             editSource: () => editSource(container),
-            close: clearSelection,
+            close() {
+              clearSelection();
+              // The button that was pressed is gone, and with it the focus.
+              getView()?.focus();
+            },
           }),
         );
       }

@@ -164,3 +164,34 @@ test('who writes in a table cell goes on while the file changes, and until anoth
   await page.waitForSelector('#document-content h1:text-is("Plan")', { state: 'attached' });
   expect(await text()).toBe(edited.replace('Ann', 'Annaie'));
 });
+
+test('who writes goes on in their line, whatever they press or open in between', async () => {
+  const paragraphs = Array.from({ length: 80 }, (_, index) => `Line ${index}.`).join('\n\n');
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': `# Readme\n\n${paragraphs}\n`, 'plan.md': `# Plan\n\n${paragraphs}\n` },
+    address: '/?file=README.md',
+  });
+  await page.click('[data-tree-path="plan.md"]', { modifiers: ['Control'] });
+  const tab = (name: string) => page.locator('.document-tab-title', { hasText: name });
+  await tab('README.md').click();
+  await page.click('#mode-live');
+  await page.locator('.cm-content:focus').waitFor();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' One');
+  await page.click('#document-favorite-toggle');
+  await page.keyboard.type(' two');
+  await tab('plan.md').click();
+  await page.getByText('Plan', { exact: true }).first().waitFor();
+  await tab('README.md').click();
+  await page.locator('.cm-line', { hasText: 'One two' }).waitFor();
+  await page.keyboard.type(' three');
+  await page.hover('.document-tab:not(.is-active)');
+  await page.click('.document-tab:not(.is-active) .document-tab-close');
+  await page.keyboard.type(' four');
+  await page.reload();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.keyboard.type(' five');
+  await expect
+    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+    .toMatch(/^# Readme\n[^]*One two three four five\s*$/);
+});

@@ -251,8 +251,11 @@ export function handleOutlineClick({ target }: MouseEvent): void {
   clickGuard.begin();
   clickedId = id;
   const editor = editorInSight();
-  if (editor) editor.scrollToLine(Number(sourceLine));
-  else {
+  if (editor) {
+    editor.scrollToLine(Number(sourceLine));
+    editor.bringCursorIntoSight();
+    editor.focus();
+  } else {
     readWholeDocument();
     const heading = headingElement(id);
     if (heading) jumpTo(heading);

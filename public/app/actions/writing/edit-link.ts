@@ -112,6 +112,7 @@ export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean 
   const line = file?.path === editorPath && file.hash ? lineOfFragment(file.hash) : null;
   if (line !== null && !newTab) {
     sourceEditor?.scrollToLine(line);
+    sourceEditor?.bringCursorIntoSight();
   } else if (file) {
     await navigateDocumentLocation(file, { behavior: newTab ? 'foreground' : 'current' });
   } else if (!/^(?:https?:|mailto:|\/\/)/i.test(address)) {

@@ -37,10 +37,16 @@ export function reloadPage(): void {
   window.location.reload();
 }
 
+/** An address that somebody opens leads elsewhere than the page before it. */
+function isLoadedAnew(): boolean {
+  const [load] = performance.getEntriesByType('navigation');
+  return load instanceof PerformanceNavigationTiming && load.type === 'reload';
+}
+
 export async function resumeWriting(): Promise<void> {
   const place: WritingPlace | null = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null');
   sessionStorage.removeItem(STORAGE_KEY);
-  if (place?.worktreeId !== state.currentWorktreeId) return;
+  if (!isLoadedAnew() || place?.worktreeId !== state.currentWorktreeId) return;
   if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();

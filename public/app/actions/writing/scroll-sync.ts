@@ -111,4 +111,6 @@ export function showPlaceInEditor(hash: string): void {
       ? currentPreviewVisibleLine()
       : (selected ?? lineOfFragment(hash) ?? liveLines.get(editorPath));
   scrollSourceEditorToSourceLine(place ?? 1);
+  // What is typed next goes where its writer looks.
+  state.sourceEditor?.bringCursorIntoSight();
 }

@@ -6,6 +6,7 @@ import { areKeysForText } from '../key-owner.js';
 import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
+import { isCursorPut } from '../places.js';
 import { minimalDocumentChange } from '../text-changes.js';
 import { keepsPlaceIn, startNewHistory } from '../undo-history.js';
 import { changesToNewerText } from './newer-text.js';
@@ -44,6 +45,8 @@ export function loadTexts({
   let loadedDocument = nameDocument();
   let isUnderWay = false;
   let highlightTimer: ReturnType<typeof setTimeout> | undefined;
+  /** By document, where its writer went elsewhere. */
+  const leftPlaces = new Map<string, WritersPlace>();
   /** The file's text while others change it, and the place that its writer has not left since. */
   let newer: { readonly text: string; readonly place: WritersPlace } | null = null;
 
@@ -99,6 +102,20 @@ export function loadTexts({
     }, HIGHLIGHT_MS);
   }
 
+  function rememberPlace(): void {
+    const { doc, selection } = view.state;
+    if (!view.state.field(isCursorPut)) return;
+    leftPlaces.set(loadedDocument, { text: doc.toString(), cursor: selection.main.head });
+  }
+
+  /** Whoever comes back to a document goes on in their line, unless that has gone. */
+  function returnToPlace(text: string): void {
+    const left = leftPlaces.get(loadedDocument);
+    if (!left) return;
+    const place = left.text === text ? left : placeInNewerText(left, text);
+    if (place.text === text) view.dispatch({ selection: { anchor: place.cursor } });
+  }
+
   /** Whoever goes on has made the text theirs, and whoever leaves takes their empty line along. */
   function handleUpdate({ docChanged, selectionSet, startState, state }: ViewUpdate): void {
     if (isUnderWay || !newer || !(docChanged || selectionSet)) return;
@@ -122,6 +139,7 @@ export function loadTexts({
       const isNewText = text !== (newer?.text ?? view.state.doc.toString());
       const name = nameDocument();
       const isSameDocument = name === loadedDocument && (preserveSelection || !isNewText);
+      if (!isSameDocument) rememberPlace();
       loadedDocument = name;
       if (isSameDocument && !isNewText) return;
 
@@ -129,7 +147,9 @@ export function loadTexts({
       // In a newer text of the same document an open cell stays open: somebody is typing there.
       if (!isSameDocument) table.clearSelection({ commit: false });
       replaceText(text, isSameDocument, highlightChanges);
-      if (!isSameDocument) startNewHistory(view);
+      if (isSameDocument) return;
+      startNewHistory(view);
+      returnToPlace(text);
     },
     keepDocument() {
       loadedDocument = nameDocument();

@@ -60,6 +60,11 @@ test('a long document is printed to the word that was typed last', async () => {
   app.type(file);
   await expect.poll(() => readFile(file, 'latin1')).toContain(`(${LAST_LINK})`);
   await editor.waitFor();
+  // Who wrote before goes on.
+  await app.page().keyboard.type('and on');
+  await expect
+    .poll(() => readFile(path.join(folder, 'notes/README.md'), 'utf8'))
+    .toContain('and on');
 });
 
 test('a link that starts the app again opens in the running one', async () => {

@@ -3,6 +3,7 @@ import { modeFromStorageValue } from '../../mode-preference.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from '../document/content.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
 import { isWaiting, latePartsIn } from '../document/late-parts.js';
 import { prepareForPaper } from '../document/paper.js';
 import { refreshCurrentDocument } from './refresh-document.js';
@@ -23,6 +24,9 @@ interface PdfExportMetadata {
 
 const nextAnimationFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 const passing = { persist: false, focus: false };
+
+/** Whether the editor had the keys: it loses them when it is hidden. */
+let wasWriting = false;
 
 async function waitForPdfExportSurface(): Promise<void> {
   await document.fonts.ready;
@@ -50,6 +54,7 @@ async function preparePdfExport(): Promise<PdfExportMetadata | null> {
   // The preview follows a save by itself, but the paper cannot wait for it.
   await refreshCurrentDocument();
   hideChartTooltips();
+  wasWriting = elements.sourceEditor.contains(document.activeElement);
   setMode('preview', passing);
   await waitForPdfExportSurface();
   const { currentDocument } = state;
@@ -61,6 +66,8 @@ async function preparePdfExport(): Promise<PdfExportMetadata | null> {
 function finishPdfExport(metadata?: Partial<PdfExportMetadata> | null): void {
   const mode = modeFromStorageValue(metadata?.restoreMode);
   if (mode !== state.mode) setMode(mode, passing);
+  if (wasWriting) focusActiveDocumentSurface();
+  wasWriting = false;
 }
 
 /** The desktop app calls these by name. */

@@ -1,9 +1,11 @@
 import { escapeText } from '../../../src/content/html-escape.js';
+import { giveFocusBack } from './focus.js';
 import { t } from './start-values.js';
 import { showCopyToast } from './toast.js';
 
 /** The way around browsers that refuse the clipboard to scripts. */
 function copyWithTextareaData(value: string, html = ''): boolean {
+  const { activeElement } = document;
   const textarea = document.createElement('textarea');
   textarea.value = value;
   textarea.style.cssText = 'position: fixed; opacity: 0';
@@ -21,6 +23,7 @@ function copyWithTextareaData(value: string, html = ''): boolean {
   } finally {
     document.removeEventListener('copy', fillClipboard);
     textarea.remove();
+    giveFocusBack(activeElement);
   }
 }
 

@@ -43,16 +43,20 @@ function activeIndexIn({ dataset }: HTMLElement): number {
   const active = matches[index];
   if (!sourceEditor || !active) return -1;
   const [first, last] = [Number(dataset['liveBlockStart']), Number(dataset['liveBlockEnd'])];
-  const source = sourceEditor.getValue();
-  const lineOf = (position: number) => source.slice(0, position).split('\n').length;
-  const line = lineOf(active.from);
-  if (line < first || line > last) return -1;
-  return matches.slice(0, index).filter(({ from }) => lineOf(from) >= first).length;
+  const lines = sourceEditor.getValue().split('\n');
+  const startOf = (line: number) =>
+    lines.slice(0, line - 1).reduce((length, text) => length + text.length + 1, 0);
+  const from = startOf(first);
+  if (active.from < from || active.from >= startOf(last + 1)) return -1;
+  return matches.slice(0, index).filter((match) => match.from >= from).length;
 }
 
-/** Marks the matches in the blocks that Live mode shows now; others come as the writer scrolls. */
-export function highlightInLiveBlocks(): void {
-  if (elements.documentSearch.hidden || state.mode !== 'live') return;
+/**
+ * Marks the matches in the blocks that Live mode shows now; others come as the writer scrolls. Answers
+ * the current one when it is among them.
+ */
+export function highlightInLiveBlocks(): StaticRange | undefined {
+  if (elements.documentSearch.hidden || state.mode !== 'live') return undefined;
   const blocks = editorSurface.querySelectorAll<HTMLElement>('.cm-live-block-preview');
   let active: StaticRange | undefined;
   const ranges = [...blocks].flatMap((block) => {
@@ -61,4 +65,5 @@ export function highlightInLiveBlocks(): void {
     return found;
   });
   highlight(editorSurface, ranges, active);
+  return active;
 }

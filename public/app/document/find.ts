@@ -90,7 +90,12 @@ function showMatches(reveal: boolean): void {
   clearMarks();
   if (matches.length > 0 && editor) {
     editor.setSearchMatches(matches, index, { reveal });
-    requestAnimationFrame(highlightInLiveBlocks);
+    requestAnimationFrame(() => {
+      const found = highlightInLiveBlocks()?.startContainer.parentElement;
+      // To the editor a table is one thing, whatever is scrolled in it.
+      if (reveal)
+        found?.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
+    });
   } else if (matches.length > 0) {
     const ranges = matches.flatMap(({ range }) => range ?? []);
     highlight(documentContent, ranges, ranges[index]);

@@ -13,6 +13,9 @@ const POPOVER_DISTANCE = 8;
 
 const { documentContent, selectionPopover } = elements;
 
+/** The numbers of rows, items and lines of code get their places with their block. */
+const selectedBlock = new ResizeObserver(scheduleSelectionPopoverPosition);
+
 export function setSelectedLines(lines: readonly number[]): void {
   state.selectedLines = new Set(lines);
   state.selectionAnchor = lines.at(-1) ?? null;
@@ -47,7 +50,11 @@ function markSelectedLines(): void {
     button.element.classList.toggle('is-selected', selectedShare(button) === 1);
   }
   state.selectedLineButtons = touched.map(({ element }) => element);
-  state.tabStart = state.selectedLineButtons.at(-1) ?? state.tabStart;
+  const button = state.selectedLineButtons.at(-1);
+  state.tabStart = button ?? state.tabStart;
+  selectedBlock.disconnect();
+  const block = button?.closest('.source-block');
+  if (block) selectedBlock.observe(block);
 }
 
 /** The keys go back to the document. */
@@ -89,7 +96,9 @@ function placeOfSelection() {
     ? editor.lineRect(Math.max(...selectedLines))
     : selectedLineButtons.at(-1)?.getBoundingClientRect();
   const { top, bottom } = surface.getBoundingClientRect();
-  return line && top <= line.top && line.top < bottom ? line : null;
+  // Who is led to a line has it at the very edge.
+  const middle = line ? line.top + line.height / 2 : NaN;
+  return line && top <= middle && middle < bottom ? line : null;
 }
 
 /** Beside the last selected line, and never out of the pane. */

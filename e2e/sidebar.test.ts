@@ -52,6 +52,16 @@ test('a change on disk shows in the tree without moving it', async () => {
     .toEqual(['notes-30.md']);
 });
 
+test('files that come above leave the rows where they are', async () => {
+  const { page, write } = await openWorkbench({ files: FILES });
+  await page.locator('#file-tree').evaluate((element) => element.scrollTo(0, 300));
+  const row = page.locator('[data-tree-path="notes-30.md"]');
+  const place = await row.boundingBox();
+  await write('agent.md', '# Agent\n');
+  await page.waitForSelector('[data-tree-path="agent.md"]', { state: 'attached' });
+  expect(await row.boundingBox()).toEqual(place);
+});
+
 test('a long list of found files begins at the first, and stays where somebody opens a folder', async () => {
   const names = Array.from({ length: 200 }, (_, index) => `plan-${String(index).padStart(3, '0')}`);
   const files = Object.fromEntries(names.map((name) => [`${name}.md`, 'x']));

@@ -91,6 +91,29 @@ export function restoreTreePosition({ treeFocus, treeScrollTop }: WorkbenchSessi
   state.restoredTreeScrollTop = treeScrollTop ?? null;
 }
 
+function distanceFromTreeTop(item: HTMLElement): number {
+  return item.getBoundingClientRect().top - fileTree.getBoundingClientRect().top;
+}
+
+/**
+ * Remembers the rows in sight. The function that comes back leads to them again: agents make and delete
+ * files, and nobody shall press another row than they see.
+ */
+export function keepRowsInSight(): () => void {
+  if (fileTree.scrollTop === 0) return () => undefined;
+  const rows = visibleTreeItems()
+    .map((item) => ({ focus: focusOf(item), distance: distanceFromTreeTop(item) }))
+    .filter(({ distance }) => distance >= 0 && distance < fileTree.clientHeight);
+  return () => {
+    for (const { focus, distance } of rows) {
+      const item = focus && treeItemByPath(focus.path, focus.itemType);
+      if (!item) continue;
+      fileTree.scrollTop += distanceFromTreeTop(item) - distance;
+      return;
+    }
+  };
+}
+
 /** A hidden tree cannot be scrolled. */
 export function restoreTreeScroll(): void {
   if (state.sidebarCollapsed) return;

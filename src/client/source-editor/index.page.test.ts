@@ -238,6 +238,15 @@ test('keeps Tab for list items and Escape for the end of editing', async () => {
   expect(view.hasFocus).toBe(false);
 });
 
+test('Tab moves an item in Source, too', async () => {
+  const { editor, view } = await openEditor('- a\n- b');
+  editor.setMode('source');
+  editor.focus();
+  view.dispatch({ selection: { anchor: view.state.doc.length } });
+  await userEvent.keyboard('{Tab}c');
+  expect(editor.getValue()).toBe('- a\n  - bc');
+});
+
 test('moves the previews of an item along, and keeps Tab in the text of a component', async () => {
   const blocks = ['| a |\n| --- |', '![](a.png)', '<Chart>\n1\n</Chart>'].map((block) =>
     block.replace(/^/gm, '  '),

@@ -53,9 +53,10 @@ export {
 
 const [moveIn, moveOut] = [afterParsing(moveItem('indent')), afterParsing(moveItem('outdent'))];
 
+const tabKeys = Prec.high(keymap.of([{ key: 'Tab', run: moveIn, shift: moveOut }]));
+
 const liveKeys = Prec.high(
   keymap.of([
-    { key: 'Tab', run: moveIn, shift: moveOut },
     // Elsewhere these indent lines, which makes code of a paragraph.
     { key: 'Mod-]', run: (view) => moveIn(view) || true },
     { key: 'Mod-[', run: (view) => moveOut(view) || true },
@@ -160,6 +161,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       // Else it leaves the text, and the next words are lost.
       Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
       baseSetup,
+      tabKeys,
       selectedLines,
       searchMarks,
       mergeLight,

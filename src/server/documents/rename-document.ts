@@ -11,6 +11,7 @@ import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
 import { queueWrite } from '../write-queue.js';
 import { documentPayload } from './document-payloads.js';
+import { forgetSavedWords } from './saved-words.js';
 
 interface RenameDocumentOptions {
   readonly beforeWrite: BeforeWrite;
@@ -51,6 +52,7 @@ export async function renameDocumentPayload(
     moveExclusively(absolutePath, target),
   );
   if (!isMoved) throw conflict();
+  forgetSavedWords(repo.root, target);
   return documentPayload(onBranch, asMdx(relativePath), { locale });
 }
 

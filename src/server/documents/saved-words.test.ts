@@ -1,6 +1,7 @@
 import { rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { previewRepositoryFileRename } from '../file-operations/file-rename.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
 import { findTakenBack } from './saved-words.js';
@@ -124,6 +125,20 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
       await post('/api/document?file=a.md', { source: 'words' });
       await rm(path.join(root, 'a.md'));
       await post('/api/create-document', { name: 'a' });
+    },
+  ],
+  [
+    'their writer deleted them while their document had another name',
+    async ({ look, post, root }) => {
+      const renameTo = async (from: string, name: string) => {
+        const options = { repoRoot: root, filePath: from, name };
+        const { fingerprint } = await previewRepositoryFileRename(options);
+        await post('/api/rename-file', { path: from, name, fingerprint });
+      };
+      await renameTo('a.md', 'plan.md');
+      await look('plan.md');
+      await post('/api/document?file=plan.md', { source: FIRST });
+      await renameTo('plan.md', 'a.md');
     },
   ],
 ])('nobody misses words when %s', async (_, change) => {

@@ -3,6 +3,7 @@ import { lstat, rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
 import { withJournal } from '../change-journal.js';
+import { forgetSavedWords } from '../documents/saved-words.js';
 import { textProperty } from '../external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from '../file-changes.js';
 import type { GitRunner } from '../git/git-command.js';
@@ -165,6 +166,7 @@ async function renameWithReferences(
   const undo: (() => Promise<unknown>)[] = [];
   try {
     await moveFile(move, preview.targetPath, locale);
+    forgetSavedWords(source.root, move.to);
     undo.unshift(() => moveFile({ ...move, from: move.to, to: move.from }, preview.path, locale));
     for (const change of changes) {
       const { file, earlier, content } = change;

@@ -38,7 +38,11 @@ async function askForVersion(
   });
   // Nobody has to look for what is different.
   const { beforeStart: at } = stretchBetween(fileText, ownText);
-  field.setSelectionRange(at, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
+  const lineStart = at && fileText.lastIndexOf('\n', at - 1) + 1;
+  // Only the cursor is scrolled to, and keys that were meant for the text choose nothing here.
+  field.setSelectionRange(lineStart, lineStart);
+  field.focus();
+  field.setSelectionRange(lineStart, (fileText.indexOf('\n', at) + 1 || fileText.length + 1) - 1);
   const { confirmed } = await answer;
   // The button that opened this goes with the bar, and people write on.
   focusActiveDocumentSurface();

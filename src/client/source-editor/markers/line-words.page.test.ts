@@ -106,3 +106,16 @@ test('rows of a longer line never end within its marks', async () => {
   expect(new Set(places).size).toBeGreaterThan(4);
   expect(places.filter((place) => from < place && place < to)).toEqual([]);
 });
+
+test('what is typed over a word that was clicked twice keeps its marks', async () => {
+  const { editor, view } = page;
+  editor.setValue('\n_first_');
+  view.dispatch({ selection: { anchor: 0 } });
+  const line = view.dom.querySelectorAll<HTMLElement>('.cm-line')[1];
+  if (!line) throw new Error('The line is not shown.');
+  await userEvent.dblClick(line, {
+    position: { x: 20, y: line.getBoundingClientRect().height / 2 },
+  });
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe('\n_x_');
+});

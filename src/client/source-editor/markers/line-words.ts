@@ -15,6 +15,7 @@ import {
 } from '@codemirror/view';
 import { closestElement } from '../closest-element.js';
 import { outsideMarks } from '../inline/hidden-marks.js';
+import { markedWordsAt } from '../inline/marked-words.js';
 import { areKeysForText, isWritingKey } from '../key-owner.js';
 import { whatStandsAt, wordsEndAt } from '../text-structure.js';
 import { markedPlace } from './marker-changes.js';
@@ -112,11 +113,28 @@ function wordsOfLine(state: EditorState, position: number) {
   return EditorSelection.range(wordsFrom, wordsEndAt(state, position));
 }
 
-/** A triple click selects the words of a line: without its marker and its end, what is typed stays there. */
+/** A word without the underscores that mark it, which count as letters. */
+function wordWithoutMarks(state: EditorState, position: number): SelectionRange {
+  const word = state.wordAt(position) ?? EditorSelection.cursor(position);
+  let { from, to } = word;
+  for (const marked of markedWordsAt(state, position)) {
+    if (word.from <= marked.from && marked.wordsFrom <= position)
+      from = Math.max(from, marked.wordsFrom);
+    if (marked.to <= word.to && position <= marked.wordsTo) to = Math.min(to, marked.wordsTo);
+  }
+  return EditorSelection.range(from, to);
+}
+
+/**
+ * What is typed over selected words stays where they were: a triple click selects those of a line without its
+ * marker and its end, a double click one without its marks.
+ */
 function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
-  if (event.button !== 0 || event.detail !== 3) return null;
   const positionOf = ({ clientX: x, clientY: y }: MouseEvent) => view.posAtCoords({ x, y }, false);
   let pressed = positionOf(event);
+  const isWord = event.detail === 2 && !wordWithoutMarks(view.state, pressed).empty;
+  if (event.button !== 0 || (event.detail !== 3 && !isWord)) return null;
+  const wordsAt = isWord ? wordWithoutMarks : wordsOfLine;
   return {
     update({ changes }) {
       pressed = changes.mapPos(pressed);
@@ -124,7 +142,7 @@ function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle |
     get(current, isExtended) {
       const { state } = view;
       const anchor = isExtended ? state.selection.main.anchor : pressed;
-      const [one, other] = [wordsOfLine(state, anchor), wordsOfLine(state, positionOf(current))];
+      const [one, other] = [wordsAt(state, anchor), wordsAt(state, positionOf(current))];
       return EditorSelection.single(Math.min(one.from, other.from), Math.max(one.to, other.to));
     },
   };

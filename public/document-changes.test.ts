@@ -28,15 +28,20 @@ test.each([
 });
 
 test('a modified line tells its new and its lost characters', () => {
-  const model = changes('one\nhello 😀', 'one\nhelp 😁');
+  const model = changes('one\nhello my 😀', 'one\nhelp my 😁');
   expect(model.textRanges).toEqual([
     { from: 7, to: 8, line: 2, kind: 'modified' },
-    { from: 9, to: 11, line: 2, kind: 'modified' },
+    { from: 12, to: 14, line: 2, kind: 'modified' },
   ]);
   expect(model.inlineDeletions).toEqual([
     { at: 7, text: 'lo', line: 2, baselineLine: 2 },
-    { at: 9, text: '😀', line: 2, baselineLine: 2 },
+    { at: 12, text: '😀', line: 2, baselineLine: 2 },
   ]);
+});
+
+test('other words are one change, whatever letters they share with the earlier ones', () => {
+  const { inlineDeletions } = changes('A pen is like a pin.', 'A pen resembles a pin.');
+  expect(inlineDeletions).toMatchObject([{ at: 6, text: 'is like' }]);
 });
 
 test('added lines are new as a whole, without their line break', () => {

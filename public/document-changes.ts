@@ -186,16 +186,37 @@ type LinePairs = Map<string, readonly CharacterChange[]>;
 /** The line pairs of the last comparison: from key to key nearly all of them stay as they are. */
 let lastPairs: LinePairs = new Map();
 
+const sizeOf = ({ beforeStart, beforeEnd, afterStart, afterEnd }: Hunk): number =>
+  Math.max(beforeEnd - beforeStart, afterEnd - afterStart);
+
+/** Other words share letters with those that stood there: nobody can read what is left between these. */
+function joinScattered(hunks: readonly Hunk[]): Hunk[] {
+  const joined: Hunk[] = [];
+  for (let hunk of hunks) {
+    for (;;) {
+      const last = joined.at(-1);
+      const kept = last ? hunk.beforeStart - last.beforeEnd : Infinity;
+      if (!last || kept > Math.min(sizeOf(last), sizeOf(hunk))) break;
+      joined.pop();
+      hunk = { ...hunk, beforeStart: last.beforeStart, afterStart: last.afterStart };
+    }
+    joined.push(hunk);
+  }
+  return joined;
+}
+
 /** How a line differs from its earlier text, with offsets in the new one. No character is split. */
 function characterChanges(earlier: string, later: string): CharacterChange[] {
   const before = Array.from(earlier);
   const after = Array.from(later);
   const start = startOffsets(after, 0);
-  return hunksBetween(before, after).map(({ beforeStart, beforeEnd, afterStart, afterEnd }) => ({
-    from: start(afterStart),
-    to: start(afterEnd),
-    deleted: before.slice(beforeStart, beforeEnd).join(''),
-  }));
+  return joinScattered(hunksBetween(before, after)).map(
+    ({ beforeStart, beforeEnd, afterStart, afterEnd }) => ({
+      from: start(afterStart),
+      to: start(afterEnd),
+      deleted: before.slice(beforeStart, beforeEnd).join(''),
+    }),
+  );
 }
 
 /** Compares a document with its baseline, line by line and within modified lines. */

@@ -1,4 +1,5 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import { updateActiveDocumentTabLocation } from '../../document-tabs.js';
 import {
   beginDocumentNavigation,
@@ -25,20 +26,15 @@ import { markCurrentFile } from '../sidebar/tree.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
 import { markDocumentGone, resetDocumentWatch, resetStatusPolling } from './follow-document.js';
 import { applyDocumentData } from './show-document.js';
-import { endTabStep } from './step-tabs.js';
+import { endTabStep, returnToShownDocument } from './step-tabs.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
 import { offerWords } from './writing/offer-words.js';
 
 export interface LoadOptions {
-  readonly hash?: string;
   readonly applySavedMode?: boolean;
-  readonly restoreScrollTop?: number;
   /** Makes a new document ready for the words that were typed for it. */
   readonly prepare?: (() => Promise<void>) | undefined;
 }
-
-/** Somebody stays with what they write, or has asked for another document since. */
-type Missed = 'stays' | 'overtaken';
 
 interface Load {
   readonly keys: EarlyKeys;
@@ -53,28 +49,29 @@ let latestLoad: Load = {
   end: Promise.resolve(),
 };
 
-/** Saves what is left behind, and asks for the document. */
+/**
+ * Saves what is left behind, and asks for the document. Null when somebody stays with what they write, or
+ * has asked for another one since.
+ */
 async function requestDocument(
   path: string,
   askedAt: number,
   isWanted: () => boolean,
-): Promise<ApiAnswer<DocumentPayload> | Missed> {
-  if (!isWanted()) return 'overtaken';
+): Promise<ApiAnswer<DocumentPayload> | null> {
+  if (!isWanted()) return null;
   const mayLeave = await mayLeaveDocument(askedAt);
-  if (!isWanted()) return 'overtaken';
-  if (!mayLeave) return 'stays';
+  if (!mayLeave || !isWanted()) return null;
   const revision = state.sourceRevision;
   const request = requestJson<DocumentPayload>(documentUrl(path));
   const answer = await restUntil(request.catch(noAnswer(t('error.noServer'))));
-  if (!isWanted()) return 'overtaken';
+  if (!isWanted()) return null;
   if (!answer.ok) return answer;
-  if (answer.data.repo !== state.currentRepo) return 'stays';
+  if (answer.data.repo !== state.currentRepo) return null;
   // Whoever has gone back into the old text stays there until they pause.
   const isBack = isDocumentAwaited() && elements.sourceEditor.contains(document.activeElement);
   if (isBack) await untilNobodyIsDisturbed(askedAt);
   const mayLeaveNow = await mayLeaveDocument(askedAt);
-  if (!isWanted()) return 'overtaken';
-  if (!mayLeaveNow) return 'stays';
+  if (!mayLeaveNow || !isWanted()) return null;
   // Somebody has written on, and the answer may be an older text of the same document.
   if (revision !== state.sourceRevision) return requestDocument(path, askedAt, isWanted);
   return answer;
@@ -82,14 +79,15 @@ async function requestDocument(
 
 function showLoadedDocument(
   documentData: DocumentPayload,
-  { hash = '', ...options }: LoadOptions,
+  location: DocumentLocation,
+  applySavedMode: boolean,
 ): void {
   const repository = repositoryById(documentData.repo);
   if (repository) {
     renderRepositoryHeader(repository);
     applyRepositoryStatus(repository);
   }
-  applyDocumentData(documentData, { ...options, resetSelectionFromHash: true, initialHash: hash });
+  applyDocumentData(documentData, { location, applySavedMode });
   // It may have been missing when it was last looked at.
   markDocumentGone(false);
   markCurrentFile();
@@ -98,10 +96,10 @@ function showLoadedDocument(
 }
 
 async function load(
-  path: string,
-  { prepare, ...options }: LoadOptions,
+  location: DocumentLocation,
+  { prepare, applySavedMode = false }: LoadOptions,
   { keys, turn }: Omit<Load, 'end'>,
-): Promise<'shown' | Missed | ApiRefusal> {
+): Promise<'shown' | ApiRefusal | null> {
   const askedAt = performance.now();
   const requestId = beginDocumentNavigation();
   const isLatest = () => requestId === state.documentNavigationRequestId;
@@ -111,33 +109,43 @@ async function load(
   await turn;
   // Words that were typed for it go there, whatever was asked for since.
   const isWanted = () => isLatest() || keys.text !== '';
-  const answer = await requestDocument(path, askedAt, isWanted);
-  if (typeof answer === 'string' || !answer.ok) {
+  const answer = await requestDocument(location.path, askedAt, isWanted);
+  if (!answer?.ok) {
     if (isLatest()) state.awaited = null;
     void offerWords(keys, askedAt);
-    return isLatest() ? answer : 'overtaken';
+    if (!isLatest()) return null;
+    if (!answer) returnToShownDocument();
+    return answer;
   }
   if (isLatest()) {
     endTabStep();
     // The tab spells the path as the server does, also where a link spelled it otherwise.
-    const location = { path: answer.data.path };
-    applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
+    const { path } = answer.data;
+    applyDocumentTabState(
+      updateActiveDocumentTabLocation({ ...currentTabStrip(), location: { path } }),
+    );
   }
-  showLoadedDocument(answer.data, options);
+  showLoadedDocument(answer.data, location, applySavedMode);
   leaveShownText();
   await prepare?.();
   if (keys.text !== '') await ensureSourceEditor().catch(() => void offerWords(keys, askedAt));
   if (isLatest()) state.awaited = null;
   writeEarlyKeys(keys);
-  return isLatest() ? 'shown' : 'overtaken';
+  return isLatest() ? 'shown' : null;
 }
 
-/** Shows a document and writes what is typed for it meanwhile; else answers why that cannot be. */
-export function loadDocument(path: string, options: LoadOptions): ReturnType<typeof load> {
+/**
+ * Shows a document and writes what is typed for it meanwhile; else answers why that cannot be. Null when
+ * its reader is elsewhere by then, or stays where they write.
+ */
+export function loadDocument(
+  location: DocumentLocation,
+  options: LoadOptions,
+): ReturnType<typeof load> {
   const keys = latestKeys();
   const hasWords = latestLoad.keys !== keys && latestLoad.keys.text !== '';
   const turn = hasWords ? latestLoad.end : latestLoad.turn;
-  const end = load(path, options, { keys, turn });
+  const end = load(location, options, { keys, turn });
   latestLoad = { keys, turn, end };
   return end;
 }

@@ -21,7 +21,7 @@ import {
 import { loadDocument, type LoadOptions } from './load-document.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { showStartupError } from './show-no-document.js';
-import { endTabStep, returnToShownDocument, stepTabs, stepTabsBack } from './step-tabs.js';
+import { endTabStep, stepTabs, stepTabsBack } from './step-tabs.js';
 
 export interface DocumentTarget {
   readonly path: string;
@@ -31,13 +31,12 @@ export interface DocumentTarget {
 
 /**
  * How a load ended. Only a file that has gone takes its tabs along: one that could not be read may be
- * there the next time. Whoever has asked for another document since, or stays with what they write,
- * sees that.
+ * there the next time. Null for whoever has asked for another document since, or stays where they write.
  */
-type DocumentLoad = 'shown' | 'gone' | 'failed' | 'stays' | 'overtaken';
+type DocumentLoad = 'shown' | 'gone' | 'failed' | null;
 
 /** Tells why a document does not come, and closes the tabs of a file that has gone. */
-function endFailedLoad(path: string, refusal: ApiRefusal): DocumentLoad {
+function endFailedLoad(path: string, refusal: ApiRefusal): 'gone' | 'failed' {
   if (!isFileMissing(refusal)) {
     const { status, error: message } = refusal;
     showCopyToast(status === 0 ? message : t('error.openTarget', { message }));
@@ -52,25 +51,23 @@ function endFailedLoad(path: string, refusal: ApiRefusal): DocumentLoad {
   return 'gone';
 }
 
-/** Shows a document whose tab is active already, or in its place why that cannot be. */
-async function loadDocumentLocation(path: string, options: LoadOptions): Promise<DocumentLoad> {
-  const load = await loadDocument(path, options);
-  if (load === 'stays') returnToShownDocument();
-  if (typeof load === 'string') return load;
-  endTabStep();
-  if (isFileMissing(load) || isActiveDocumentShown()) return endFailedLoad(path, load);
-  showStartupError(new Error(load.error));
-  replaceCurrentDocumentUrl();
-  return 'failed';
-}
-
-/** Shows the document of the active tab, else of the next one there is; answers whether there is any. */
+/**
+ * Shows the document of the active tab, or in its place why that cannot be; where it has gone, that of the
+ * next tab. Answers whether there is any.
+ */
 export async function showActiveTab(options: LoadOptions = {}): Promise<boolean> {
   const location = activeDocumentLocation(currentTabStrip());
   if (!location) return false;
-  const { path, hash, scrollTop: restoreScrollTop } = location;
-  const load = await loadDocumentLocation(path, { hash, restoreScrollTop, ...options });
-  return load === 'gone' && !isActiveDocumentShown() ? showActiveTab(options) : true;
+  const load = await loadDocument(location, options);
+  if (load === null || load === 'shown') return true;
+  endTabStep();
+  if (isFileMissing(load) || isActiveDocumentShown()) {
+    const failure = endFailedLoad(location.path, load);
+    return failure === 'gone' && !isActiveDocumentShown() ? showActiveTab(options) : true;
+  }
+  showStartupError(new Error(load.error));
+  replaceCurrentDocumentUrl();
+  return true;
 }
 
 interface NewDocument extends Pick<LoadOptions, 'prepare'> {
@@ -85,15 +82,10 @@ export async function goTo(
 ): Promise<DocumentLoad> {
   const { location } = stepTabs(step, keys);
   if (!location) return 'failed';
-  const { path, hash, scrollTop: restoreScrollTop } = location;
-  const load = await loadDocument(path, { hash, restoreScrollTop, prepare });
-  if (load === 'shown' || load === 'overtaken') return load;
-  if (load === 'stays') {
-    returnToShownDocument();
-    return load;
-  }
+  const load = await loadDocument(location, { prepare });
+  if (load === null || load === 'shown') return load;
   stepTabsBack();
-  const failure = endFailedLoad(path, load);
+  const failure = endFailedLoad(location.path, load);
   // The document of the active tab may have been on its way, and was given up for this one.
   if (isActiveDocumentShown()) return failure;
   expectKeys();

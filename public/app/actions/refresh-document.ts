@@ -42,5 +42,5 @@ async function refresh({ remoteMerge = false }: RefreshOptions): Promise<void> {
   if (refreshId !== refreshCount) return latestRefresh;
   if (!answer.ok || !isCurrentDocumentRequest(request, answer.data)) return;
   if (revision !== state.sourceRevision) return;
-  applyDocumentData(answer.data, { preserveScroll: true, highlightEditorChanges: remoteMerge });
+  applyDocumentData(answer.data, { highlightEditorChanges: remoteMerge });
 }

@@ -1,4 +1,5 @@
 import type { DocumentPayload } from '../../../src/types/documents.js';
+import type { DocumentLocation } from '../../../src/types/workbench-session.js';
 import { shouldReplaceDocumentHtml } from '../../document-refresh.js';
 import { parseLineHash } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
@@ -32,19 +33,15 @@ import { enforceCurrentRepoEditCapability, setMode } from './set-mode.js';
 import { restInNewerText, showPlaceInEditor } from './writing/scroll-sync.js';
 
 interface DisplayOptions {
-  /** Take the selected lines from the fragment instead of keeping them. */
-  readonly resetSelectionFromHash?: boolean;
-  readonly initialHash?: string;
-  readonly preserveScroll?: boolean;
-  readonly restoreScrollTop?: number;
-  readonly forceReplace?: boolean;
+  /** Where the reader goes. Without it they stay where they are, and the same lines stay selected. */
+  readonly location?: DocumentLocation;
   readonly applySavedMode?: boolean;
   /** Show what a merge brought into the text. */
   readonly highlightEditorChanges?: boolean;
 }
 
 /** Where the reader left the document; one that was not read yet opens where its address points. */
-function showPlaceOfDocument(scrollTop: number, hash: string): void {
+function showPlaceOfDocument({ scrollTop, hash }: DocumentLocation): void {
   const target = scrollTop > 0 ? null : elementOfFragment(hash);
   if (scrollTop === 0 && state.selectedLines.size > 0) showSelectedLines();
   else if (target) showPlace(target);
@@ -62,20 +59,11 @@ function withSavedWords(answer: DocumentPayload): DocumentPayload {
 /** The one way in which an answer becomes the shown document. */
 export function applyDocumentData(
   answer: DocumentPayload,
-  {
-    resetSelectionFromHash = false,
-    initialHash = '',
-    preserveScroll = false,
-    restoreScrollTop = 0,
-    forceReplace = false,
-    applySavedMode = false,
-    highlightEditorChanges = false,
-  }: DisplayOptions = {},
+  { location, applySavedMode = false, highlightEditorChanges = false }: DisplayOptions,
 ): void {
   const documentData = withSavedWords(answer);
-  const showPlaceAgain = preserveScroll ? keepPlace() : null;
-  const replacesHtml =
-    forceReplace || shouldReplaceDocumentHtml(state.currentDocument, documentData);
+  const showPlaceAgain = location ? null : keepPlace();
+  const replacesHtml = shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
   const previousDocument = state.currentDocument;
   if (previousDocument?.path !== documentData.path) closeLiveToolbar();
@@ -87,8 +75,8 @@ export function applyDocumentData(
   applyDocumentStatus(documentData);
 
   if (!isMarkdownDocument(documentData)) setSelectedLines([]);
-  else if (resetSelectionFromHash) {
-    setSelectedLines(parseLineHash(initialHash, documentData.sourceLines.length));
+  else if (location) {
+    setSelectedLines(parseLineHash(location.hash, documentData.sourceLines.length));
   } else if (previousDocument) moveSelectedLines(previousDocument, documentData);
 
   if (applySavedMode) {
@@ -101,15 +89,16 @@ export function applyDocumentData(
 
   if (replacesHtml) {
     hideChartTooltips();
-    renderDocumentContent(documentData, forceReplace ? null : previousDocument);
+    renderDocumentContent(documentData, previousDocument);
   }
   showDocumentInEditor({ highlightChanges: highlightEditorChanges });
   refreshDocumentChangePresentation();
   updateLineSelectionUi();
-  if (showPlaceAgain) {
-    showPlaceAgain();
+  if (location) showPlaceOfDocument(location);
+  else {
+    showPlaceAgain?.();
     restInNewerText();
-  } else showPlaceOfDocument(restoreScrollTop, initialHash);
+  }
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   refreshDocumentSearch();

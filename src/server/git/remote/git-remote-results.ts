@@ -39,7 +39,7 @@ interface RemoteMergeFailureDetails {
   readonly error: string;
   readonly files?: readonly string[];
   readonly conflict?: Conflict;
-  /** What the writer can do next, where the code alone does not tell. */
+  /** Where the writer's text is, and what to do next. */
   readonly help?: RemoteSyncMessageKey;
   readonly needsAgent?: boolean;
   readonly recoveryRef?: string;
@@ -91,11 +91,6 @@ function reachableRemote(remote: RemoteSyncCheck): ReachableRemote {
   };
 }
 
-/** Where the writer's text is after a failure, and what to do next. */
-const HELP: Partial<Record<RemoteMergeFailureCode, RemoteSyncMessageKey>> = {
-  recovery_required: 'help.recovery',
-};
-
 export function remoteMergeFailure(
   {
     repo,
@@ -109,7 +104,7 @@ export function remoteMergeFailure(
     step,
     files = [],
     conflict,
-    help = HELP[code] ?? 'result.help',
+    help = 'result.help',
     needsAgent = false,
     ...details
   }: RemoteMergeFailureDetails,
@@ -174,6 +169,7 @@ export function interruptedRemoteMerge(
     step: stepOf(failure) || defaultStep,
     error: isRolledBack ? error : `${error}\n${translate('error.rollback')}`,
     files,
+    help: isRolledBack ? 'result.help' : 'help.recovery',
     needsAgent: true,
     ...(failure instanceof NoPlaceError && { conflict: failure.conflict }),
     recoveryRef: isRolledBack ? '' : recoveryRef,

@@ -1,16 +1,12 @@
 // The addresses under which the workbench shows files. Page, server and renderer read and write them
 // here, and each says for itself which of them it takes.
+import type { MovedFile } from '../src/types/git.js';
 
 /** Ends the path of a document. The table of all types of files (`file-types`) has both endings too. */
 export const MARKDOWN_ENDING = /\.mdx?$/i;
 
 export function isMarkdownPath(path: string): boolean {
   return MARKDOWN_ENDING.test(path);
-}
-
-interface MovedFile {
-  readonly from: string;
-  readonly to: string;
 }
 
 /** Where a file is after some got other names. */

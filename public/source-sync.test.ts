@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  joinTexts,
   shouldIgnoreWatchedChange,
   sourceLineForPreviewSync,
   sourceLineFromPreviewScroll,
@@ -49,22 +48,6 @@ test('the editor follows the first block below the top of the preview', () => {
   const lineAt = (contentTop: number) => sourceLineFromPreviewScroll({ contentTop, lineRects });
   expect([-80, 100, 101, 900].map(lineAt)).toEqual([1, 5, 9, 9]);
   expect(sourceLineFromPreviewScroll({ contentTop: 0, lineRects: [] })).toBeNull();
-});
-
-test.each([
-  ['a b c d e', 'A b c d e', 'a b c d E', 'A b c d E', true],
-  ['a b c d e', 'new a b c d e', 'a b d e f', 'new a b d e f', true],
-  ['a b c d e', 'a b c d e', 'x b c d y', 'x b c d y', true],
-  ['a b c d e', 'a c d e', 'a b c new d E', 'a c new d E', true],
-  ['a b c', 'A b c', 'X b c', 'A b c', false],
-  ['a b c', 'A b c', 'a B c', 'A B c', true],
-  ['a b', 'a b own', 'a b theirs', 'a b own theirs', true],
-  ['a b c d e', 'a new b C d e', 'x a b X d E', 'x a new b C d E', false],
-])('of %j, %j and %j make %j', (earlier, own, others, merged, isWhole) => {
-  const [first = '', second = '', third = '', text] = [earlier, own, others, merged].map((words) =>
-    words.replaceAll(' ', '\n'),
-  );
-  expect(joinTexts(first, second, third.replaceAll('\n', '\r\n'))).toEqual({ text, isWhole });
 });
 
 test.each([

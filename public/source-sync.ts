@@ -3,8 +3,6 @@ import { stretchBetween, withLineFeeds } from './document-changes.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
-export { joinTexts } from './joined-texts.js';
-
 /** How the editor's text stands to the file; "external" means that the file changed on disk. */
 type SourceSyncState = 'idle' | 'syncing' | 'external' | 'error';
 

@@ -1,6 +1,6 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
 import { stretchBetween, withLineFeeds } from '../../../document-changes.js';
-import { joinTexts } from '../../../source-sync.js';
+import { joinTexts } from '../../../joined-texts.js';
 import { createElement } from '../../core/create-element.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';

@@ -5,7 +5,8 @@ import type {
   DocumentWriteRequest,
 } from '../../../../src/types/documents.js';
 import type { BranchStatePayload } from '../../../../src/types/repository.js';
-import { joinTexts, withLineBreaksOf } from '../../../source-sync.js';
+import { joinTexts } from '../../../joined-texts.js';
+import { withLineBreaksOf } from '../../../source-sync.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { delay } from '../../core/delay.js';
 import { isPageCovered } from '../../core/page-cover.js';

@@ -52,9 +52,7 @@ async function locateItem(id: string): Promise<void> {
   state.activeAgentContextItemId = id;
   const load = await navigateDocumentLocation({ path: item.path });
   const lines = load === 'shown' ? agentContextLinesIn(item, shownSourceLines()) : [];
-  if (lines.length === 0 && load !== 'overtaken' && load !== 'stays') {
-    showCopyToast(t('toast.sourceNotFound'));
-  }
+  if (lines.length === 0 && load !== null) showCopyToast(t('toast.sourceNotFound'));
   if (lines.length === 0) return;
   setSelectedLines(lines);
   updateLineSelectionUi();

@@ -27,7 +27,7 @@ export function persistWorkbenchSession({
   state.workbenchSessions = normalizeWorkbenchSessions({
     ...state.workbenchSessions,
     // Another page of this address may have written since: the next server takes the same port.
-    ...(!state.desktopPreferencesAvailable && readWorkbenchSessions()),
+    ...(!state.desktopPreferencesAvailable && readWorkbenchSessions(null)),
     [state.currentWorktreeId]: serializeCurrentWorkbenchSession(),
   });
   storeLocally(WORKBENCH_SESSION_STORAGE_KEY, JSON.stringify(state.workbenchSessions));

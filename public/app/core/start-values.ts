@@ -80,7 +80,7 @@ export function localeFromChoices(...choices: readonly unknown[]): Locale {
 function readStartValues(): StartValues {
   const address = readFileAddress(window.location.href);
   const desktopPreferences = readInitialDesktopPreferences();
-  const sessions = readWorkbenchSessions({ preferences: desktopPreferences });
+  const sessions = readWorkbenchSessions(desktopPreferences);
   const repoId = address?.repo || window.CORVANE_INITIAL_REPO || '';
   const worktreeId = window.CORVANE_WORKTREE_ID || repoId;
   const addressFile = address?.file ?? '';

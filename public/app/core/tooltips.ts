@@ -71,13 +71,8 @@ export function setUiTooltip(
   }
 }
 
-export function setShortcutTooltip(
-  element: HTMLElement,
-  label: string,
-  shortcut: string,
-  options: Omit<TooltipOptions, 'shortcut'> = {},
-): void {
-  setUiTooltip(element, label, { ...options, shortcut: platformShortcutLabel(shortcut) });
+export function setShortcutTooltip(element: HTMLElement, label: string, shortcut: string): void {
+  setUiTooltip(element, label, { shortcut: platformShortcutLabel(shortcut) });
 }
 
 /** A text button that carries its key beside its label. */

@@ -71,7 +71,7 @@ function persistTreeDirectoryState(): void {
   });
   state.treeDirectoryStates = normalizeTreeDirectoryStates({
     ...state.treeDirectoryStates,
-    ...(!state.desktopPreferencesAvailable && readTreeDirectoryStates()),
+    ...(!state.desktopPreferencesAvailable && readTreeDirectoryStates(null)),
     [currentScope()]: current,
   });
   storeLocally(TREE_DIRECTORY_STORAGE_KEY, JSON.stringify(state.treeDirectoryStates));

@@ -23,11 +23,11 @@ function hasFilterControls(): boolean {
   return sidebarControlsForView(state.sidebarTab) === 'search-and-filter';
 }
 
-/** The preferred key, or the first that has no filter yet; empty when all have one. */
-export function nextAvailableFrontmatterKey(preferred = state.frontmatterActiveKey): string {
+/** The active key, or the first that has no filter yet; empty when all have one. */
+export function nextAvailableFrontmatterKey(): string {
   const taken = new Set(state.frontmatterFilters.map(({ key }) => key));
   const free = state.frontmatterAllowedKeys.filter((key) => !taken.has(key));
-  return free.find((key) => key === preferred) ?? free[0] ?? '';
+  return free.find((key) => key === state.frontmatterActiveKey) ?? free[0] ?? '';
 }
 
 export function hideFrontmatterFilterPopover(): void {

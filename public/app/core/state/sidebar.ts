@@ -53,7 +53,7 @@ export function sidebarState({ session, desktopPreferences }: StartValues): Side
     sidebarTab: 'all',
     sidebarFavorites: [],
     sidebarFavoritesAvailable: false,
-    treeDirectoryStates: readTreeDirectoryStates({ preferences: desktopPreferences }),
+    treeDirectoryStates: readTreeDirectoryStates(desktopPreferences),
     expandedTreeDirectories: new Set(),
     collapsedTreeDirectories: new Set(),
     filter: '',

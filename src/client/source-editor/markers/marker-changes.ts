@@ -36,13 +36,10 @@ interface MarkedPlace extends Place {
 }
 
 /** What stands at a lone cursor in a line with a marker; null elsewhere, and where nothing may change. */
-export function markedPlace(
-  state: EditorState,
-  position = state.selection.main.head,
-): MarkedPlace | null {
+export function markedPlace(state: EditorState): MarkedPlace | null {
   const { ranges, main } = state.selection;
   if (state.readOnly || ranges.length > 1 || !main.empty) return null;
-  const place = whatStandsAt(state, position);
+  const place = whatStandsAt(state, main.head);
   const marker = place.markers.at(-1);
   if (!marker || place.isLiteral) return null;
   const around = place.containers.at(-2);

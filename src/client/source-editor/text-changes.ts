@@ -1,4 +1,5 @@
 import type { ChangeSet } from '@codemirror/state';
+import { stretchBetween } from '../../../public/document-changes.js';
 import type { TextRange } from '../../types/source-lines.js';
 
 /** A stretch of a text and what takes its place. */
@@ -16,17 +17,6 @@ export function replacementsOf(changes: ChangeSet): readonly TextReplacement[] {
 
 /** The one stretch in which two texts differ, so that a cursor outside of it stays where it is. */
 export function minimalDocumentChange(currentValue: string, nextValue: string): TextReplacement {
-  const shorter = Math.min(currentValue.length, nextValue.length);
-  let from = 0;
-  while (from < shorter && currentValue.charCodeAt(from) === nextValue.charCodeAt(from)) from += 1;
-  let [to, nextTo] = [currentValue.length, nextValue.length];
-  while (
-    to > from &&
-    nextTo > from &&
-    currentValue.charCodeAt(to - 1) === nextValue.charCodeAt(nextTo - 1)
-  ) {
-    to -= 1;
-    nextTo -= 1;
-  }
-  return { from, to, insert: nextValue.slice(from, nextTo) };
+  const { beforeStart: from, beforeEnd: to, afterEnd } = stretchBetween(currentValue, nextValue);
+  return { from, to, insert: nextValue.slice(from, afterEnd) };
 }

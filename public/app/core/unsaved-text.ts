@@ -30,8 +30,8 @@ export function recordEdit(text: string): void {
   state.currentDocument = { ...currentDocument, source: text };
 }
 
-/** Adds to the record what a save has found out, unless another document is written by now. */
-function amend({ path }: UnsavedText, changes: Partial<UnsavedText>): void {
+/** Adds to the record what has been found out, unless another document is written by now. */
+function amend({ path }: Pick<UnsavedText, 'path'>, changes: Partial<UnsavedText>): void {
   const { unsavedText } = state;
   if (unsavedText?.path === path) state.unsavedText = { ...unsavedText, ...changes };
 }
@@ -45,14 +45,22 @@ export function recordSaveProblem(saved: UnsavedText, problem: SaveProblem): voi
   amend(saved, { problem });
 }
 
-/** Others took the shown words out of the file, which holds an earlier text again. */
-export function recordTakenBack(): void {
+/** The shown text may be nowhere else: all of it counts as unsaved, also what was saved before. */
+function recordShownText(changes: Partial<UnsavedText>): void {
   const { currentDocument } = state;
   if (currentDocument?.kind !== 'markdown') return;
   recordEdit(withLineFeeds(currentDocument.source ?? ''));
-  giveUpUnsavedText();
-  const { unsavedText } = state;
-  if (unsavedText) recordSaveProblem(unsavedText, { kind: 'takenBack', message: '' });
+  amend(currentDocument, changes);
+}
+
+/** Others took the shown words out of the file, which holds an earlier text again. */
+export function recordTakenBack(): void {
+  recordShownText({ isGivenUp: true, problem: { kind: 'takenBack', message: '' } });
+}
+
+/** Its writer wants the file back that has gone. */
+export function bringFileBack(): void {
+  recordShownText({ bringsBack: true });
 }
 
 /** The disk holds a text now. What was typed after it is still unsaved, and follows it. */
@@ -76,11 +84,6 @@ export function recordSave(
 /** A person has seen what the file holds now, and the next save may replace it. */
 export function acceptFileText(saved: UnsavedText, base: UnsavedText['base']): void {
   amend(saved, { base });
-}
-
-/** Its writer wants the file back that has gone. */
-export function bringFileBack(): void {
-  if (state.unsavedText) state.unsavedText = { ...state.unsavedText, bringsBack: true };
 }
 
 /** A person leaves without the text. It stays until another document is there. */

@@ -3,7 +3,10 @@ import path from 'node:path';
 import { sha256 } from '../hashes.js';
 import { worktreeGitFolder } from '../repository/head-files.js';
 
-/** What somebody wrote in a document, and what became of it. */
+/**
+ * What somebody wrote in a document, and what became of it: they saved "a b" (`text`), an agent made "a b c"
+ * of it (`latest`), then a reset brought "a" back (`takenBackTo`).
+ */
 export interface SavedWords {
   /** What was saved here last, by any page. */
   readonly text: string;

@@ -1,5 +1,5 @@
 import { closeDocumentTab, type TabNavigationResult } from '../../document-tabs.js';
-import { beginDocumentNavigation } from '../core/current-document.js';
+import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { state } from '../core/state.js';
 import { leaveShownText } from '../document/early-keys.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
@@ -28,6 +28,7 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
   if (requestId !== state.documentNavigationRequestId) return;
   if (mayLeave) {
     endTabStep();
-    showNoDocumentSelected({ pushState: true });
+    showNoDocumentSelected();
+    replaceCurrentDocumentUrl();
   } else returnToShownDocument();
 }

@@ -1,6 +1,6 @@
 import { emptyDocumentChangeModel } from '../../document-changes.js';
 import { createElement } from '../core/create-element.js';
-import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
+import { beginDocumentNavigation } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { t } from '../core/start-values.js';
@@ -41,9 +41,7 @@ function clearDocument(): void {
 }
 
 /** The empty state: no document, no tabs. */
-export function showNoDocumentSelected({
-  pushState = false,
-}: { readonly pushState?: boolean } = {}): void {
+export function showNoDocumentSelected(): void {
   beginDocumentNavigation();
   state.awaited = null;
   state.showDeletedChanges = false;
@@ -54,7 +52,6 @@ export function showNoDocumentSelected({
   showNoDocumentSurface();
   updateLineSelectionUi();
   renderDocumentTabs();
-  if (pushState) replaceCurrentDocumentUrl();
   writeEarlyKeys();
   persistWorkbenchSession();
 }

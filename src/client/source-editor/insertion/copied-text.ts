@@ -48,7 +48,10 @@ function fencesAround(state: EditorState, position: number) {
   return { opening, closing };
 }
 
-/** A stretch that begins in code: what stands below goes along with both fences or with none. */
+/**
+ * A stretch that begins in code: what stands below goes along with both fences or with none. Of the lines
+ * "```sh", "abc", "```" and "d", all from "c" on is copied as "```sh", "c", "```" and "d".
+ */
 function textFromCode(state: EditorState, { from, to }: TextRange): string {
   const { opening, closing } = fencesAround(state, from);
   const line = state.doc.lineAt(from);

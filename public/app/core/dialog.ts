@@ -199,8 +199,8 @@ export function handleAppDialogBackdropPress(event: MouseEvent): void {
 }
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {
-  // Input methods have these keys for themselves.
-  if (isForInputMethod(event)) return;
+  // Input methods have these keys for themselves. A confirmed dialog keeps the focus for a frame.
+  if (isForInputMethod(event) || elements.appDialog.inert) return;
   const isEntry =
     event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
   if (event.key === 'Escape') {

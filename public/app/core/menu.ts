@@ -2,7 +2,7 @@
 import type { ShortcutAction } from '../../../src/types/shortcut-action.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
-import { giveFocusBack } from './focus.js';
+import { focusBefore, giveFocusBack } from './focus.js';
 import { state } from './state.js';
 import type { MenuEntry, MenuItem, MenuItemId } from './state/frame.js';
 import { hideUiTooltip, platformShortcutLabel } from './tooltips.js';
@@ -79,7 +79,8 @@ export function showFileActionMenu(
 export function showMenuBelow(opener: HTMLElement, entries: readonly MenuEntry[]): void {
   const { right: x, bottom } = opener.getBoundingClientRect();
   const y = bottom + BELOW_BUTTON;
-  showFileActionMenu(entries, { x, y, alignRight: true, returnFocus: opener, opener });
+  const returnFocus = focusBefore(opener);
+  showFileActionMenu(entries, { x, y, alignRight: true, returnFocus, opener });
 }
 
 export function closeFileActionMenu({

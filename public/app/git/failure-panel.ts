@@ -97,8 +97,11 @@ export function closeGitSyncPanel(): void {
   giveFocus(previousFocus);
 }
 
-export function handleGitSyncPanelBackdropClick({ target }: MouseEvent): void {
-  if (target === gitSyncPanel && isExpected) closeGitSyncPanel();
+export function handleGitSyncPanelBackdropPress(event: MouseEvent): void {
+  if (event.target !== gitSyncPanel || event.button !== 0) return;
+  // It would put the cursor of the text behind elsewhere.
+  event.preventDefault();
+  if (isExpected) closeGitSyncPanel();
 }
 
 export function handleGitSyncPanelKeydown({ key }: KeyboardEvent): void {

@@ -2,6 +2,7 @@
 import { isMarkdownPath } from '../../file-address.js';
 import { elements } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
+import { focusBefore } from '../core/focus.js';
 import { showFileActionMenu, showMenuBelow } from '../core/menu.js';
 import { parentDirectoryPath } from '../core/paths.js';
 import { state } from '../core/state.js';
@@ -104,7 +105,7 @@ export function handleDocumentTabsContextMenu(event: MouseEvent): void {
   const { documentTabId: tabId, documentTabPath: path } = tab?.dataset ?? {};
   if (!tab || !tabId || !path) return;
   event.preventDefault();
-  const returnFocus = tab.querySelector('.document-tab-title');
+  const returnFocus = focusBefore(tab.querySelector('.document-tab-title'));
   showFileActionMenu(
     [
       ...closingItems(tabId),

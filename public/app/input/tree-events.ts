@@ -6,6 +6,7 @@ import { promptRenameFile } from '../actions/files/rename-file.js';
 import { navigateDocumentLocation } from '../actions/open-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { drawRemainingRows } from '../sidebar/gradual-rows.js';
 import {
   currentTreeItem,
   focusAdjacentTreeItem,
@@ -90,6 +91,8 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
 
 export function handleFileTreeClick(event: MouseEvent): void {
   const item = currentTreeItem(event.target);
+  // A double click opens a folder, and does not close it again.
+  if (item?.dataset['treeItem'] === 'directory' && event.detail === 2) event.preventDefault();
   if (item?.dataset['treeItem'] !== 'file' || isDisabled(item)) return;
   void openFileFromTree(item.dataset['treePath'] ?? '', event);
 }
@@ -102,7 +105,9 @@ export function handleFileTreeToggle({ target }: Event): void {
 /** The file whose path was typed, else the first that the search shows. */
 function openFirstSearchResult(text: string): void {
   const path = text.trim().replaceAll('\\', '/').replace(/^\/+/, '');
-  const first = visibleTreeItems().find((item) => item.dataset['treeItem'] === 'file');
+  const firstFile = () => visibleTreeItems().find((item) => item.dataset['treeItem'] === 'file');
+  // Many folders may stand before it.
+  const first = firstFile() ?? (drawRemainingRows() ? firstFile() : undefined);
   const file = hasTreeItem(state.drawnTree, path) ? path : first?.dataset['treePath'];
   if (file) void openFileFromTree(file);
 }

@@ -40,7 +40,7 @@ import {
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
-import { elements, modeButtons } from '../core/elements.js';
+import { elements, modeButtons, windowToolbar } from '../core/elements.js';
 import {
   closeFileActionMenu,
   handleFileActionMenuClick,
@@ -67,7 +67,7 @@ import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import {
   closeGitSyncPanel,
   copyGitSyncAgentPrompt,
-  handleGitSyncPanelBackdropClick,
+  handleGitSyncPanelBackdropPress,
   handleGitSyncPanelKeydown,
 } from '../git/failure-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
@@ -97,9 +97,11 @@ import {
   followRepositoryLink,
   handleDocumentClick,
   handleTab,
+  leaveKeysInText,
   letReaderMoveOn,
   refuseFile,
 } from './document-events.js';
+import { endDoubleClick } from './double-clicks.js';
 import { editorCallbacks } from './editor-events.js';
 import { handleDocumentSearchKeydown } from './find-events.js';
 import { wireLiveToolbars } from './live-toolbar-events.js';
@@ -133,6 +135,10 @@ function onClick(target: HTMLElement, action: () => Promise<unknown>): void {
 
 /** All listeners of the page's fixed elements, installed once and kept for its life. */
 export function wireEvents(): void {
+  for (const type of ['mousedown', 'click'] as const) {
+    document.addEventListener(type, endDoubleClick, { capture: true });
+  }
+
   // Toolbar and tabs
   elements.sidebarToggle.addEventListener('click', toggleSidebar);
   onClick(elements.historyBack, () => moveActiveDocumentTabHistory(-1));
@@ -145,6 +151,13 @@ export function wireEvents(): void {
     button.addEventListener('click', () => changeMode(button.dataset['mode'] ?? ''));
   }
   elements.themeToggle.addEventListener('click', toggleWebTheme);
+  const besideText = [
+    windowToolbar,
+    elements.sidebarTreeTabs,
+    elements.floatingDocumentActions,
+    elements.documentOutlineToggle,
+  ];
+  for (const tools of besideText) tools.addEventListener('mousedown', leaveKeysInText);
 
   // Sidebar
   elements.sidebarTreeTabs.addEventListener('click', handleSidebarTabClick);
@@ -229,6 +242,8 @@ export function wireEvents(): void {
   wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);
+  // Whoever is writing goes on.
+  elements.documentDeletionsToggle.addEventListener('mousedown', (event) => event.preventDefault());
   onClick(elements.unsavedTextCompare, compareVersions);
   onClick(elements.unsavedTextGoOn, goOnInNewPlace);
   onClick(elements.unsavedTextBringBack, bringBackShownFile);
@@ -236,7 +251,7 @@ export function wireEvents(): void {
   // Menu and dialogs
   elements.fileActionMenu.addEventListener('click', handleFileActionMenuClick);
   elements.fileActionMenu.addEventListener('keydown', handleFileActionMenuKeydown);
-  elements.gitSyncPanel.addEventListener('click', handleGitSyncPanelBackdropClick);
+  elements.gitSyncPanel.addEventListener('mousedown', handleGitSyncPanelBackdropPress);
   elements.gitSyncPanel.addEventListener('keydown', handleGitSyncPanelKeydown);
   elements.gitSyncClose.addEventListener('click', closeGitSyncPanel);
   onClick(elements.gitSyncCopyPrompt, copyGitSyncAgentPrompt);

@@ -5,6 +5,7 @@ import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { state } from '../core/state.js';
 import { showTreeItemTooltip } from '../core/tooltips.js';
 import { drawRemainingRows } from './gradual-rows.js';
+import { activeSidebarTabButton } from './sidebar-tabs.js';
 
 const { fileTree } = elements;
 
@@ -81,7 +82,9 @@ export function restoreTreeFocus(focus: TreeFocus | null): void {
   const item =
     treeItemByPath(focus.path, focus.itemType) ??
     treeItemByPath(state.currentFile) ??
-    visibleTreeItems()[0];
+    visibleTreeItems()[0] ??
+    // A search or view may have nothing left to show.
+    activeSidebarTabButton();
   item?.focus({ preventScroll: true });
 }
 

@@ -11,13 +11,17 @@ import { previewsAt } from './previews/live-previews.js';
  */
 export function sourceAt(state: EditorState, place: number): TextRange {
   const [preview] = previewsAt(state, place);
-  const { from, text } = state.doc.lineAt(preview?.from ?? place);
+  const { from, to: lineEnd, text, number } = state.doc.lineAt(preview?.from ?? place);
   if (preview && preview.type !== 'table') {
     const to = Math.min(preview.to + 1, state.doc.length);
     return { from: from + text.search(/\S/), to };
   }
   const link = preview ? null : liveMarkdownLinkAtPosition(text, place - from);
-  return { from: from + (link?.from ?? 0), to: from + (link?.to ?? 0) };
+  if (link) return { from: from + link.from, to: from + link.to };
+  // Behind a field's value there is room for more, unless it goes on in the next line.
+  const isWhole = number === state.doc.lines || !/^\s+\S/.test(state.doc.line(number + 1).text);
+  const end = isWhole ? lineEnd : from;
+  return { from: end, to: end };
 }
 
 /** Copies what was pressed, where the editor would take the line with the cursor. */

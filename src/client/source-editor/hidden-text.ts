@@ -6,7 +6,7 @@ import {
   type Text,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
-import { changesWords } from './key-owner.js';
+import { changesWords, keepKeys } from './key-owner.js';
 import { type PreviewRange, previewsAt } from './previews/live-previews.js';
 import { replacementsOf, type TextReplacement } from './text-changes.js';
 
@@ -71,7 +71,7 @@ const selectionsPassTables = EditorState.transactionFilter.of((transaction) => {
 const tablesAreLeft = EditorView.updateListener.of(({ view, state }) => {
   const passing = { isPassed: isTable, direction: 0 };
   const beside = selectionBesidePreviews(state, state.selection, () => passing);
-  if (beside !== state.selection) view.dispatch({ selection: beside });
+  if (beside !== state.selection) view.dispatch({ selection: beside, effects: keepKeys(state) });
 });
 
 /** Tables are edited in their preview, so the cursor walks over them. */

@@ -1,4 +1,9 @@
-import { acceptCompletion, autocompletion, startCompletion } from '@codemirror/autocomplete';
+import {
+  acceptCompletion,
+  autocompletion,
+  completionStatus,
+  startCompletion,
+} from '@codemirror/autocomplete';
 import { Compartment, EditorState, type Extension, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { withLineFeeds } from '../../../public/document-changes.js';
@@ -16,7 +21,7 @@ import { pasteThroughPage } from './insertion/paste.js';
 import { slashCommandCompletionSource } from './insertion/slash-commands.js';
 import { moveItem } from './items/move-item.js';
 import { reorder } from './items/reorder.js';
-import { areKeysForText, giveKeys, returnKeys } from './key-owner.js';
+import { areKeysForText, giveKeys, pressedSource, returnKeys } from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { liveMarkdown } from './lines/live-decorations.js';
 import { liveEditingSuppression } from './lines/live-suppression.js';
@@ -75,6 +80,10 @@ const liveKeys = Prec.high(
   ]),
 );
 
+/** A list that has only just opened takes no choice yet, and Tab would leave the text. */
+const chooseCommand = (view: EditorView): boolean =>
+  acceptCompletion(view) || completionStatus(view.state) !== null;
+
 const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
   focusing ? livePreviewEnterEffect.of(true) : null,
 );
@@ -105,26 +114,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     isEditable: () => isEditable,
     locale,
     documentRoot,
+    onSelect: () => options.onContextToolbarSelect?.(),
   };
-  /** Cells and components have the keys while they are selected. */
-  const takeKeys = () => {
-    giveKeys(view, null);
-    options.onContextToolbarSelect?.();
-  };
-  const table = createLiveTableInteraction({
-    ...editorOfInteractions,
-    onSelect() {
-      component.clearSelection();
-      takeKeys();
-    },
-  });
-  const component = createLiveMdxComponentInteraction({
-    ...editorOfInteractions,
-    onSelect() {
-      table.clearSelection();
-      takeKeys();
-    },
-  });
+  const table = createLiveTableInteraction(editorOfInteractions);
+  const component = createLiveMdxComponentInteraction(editorOfInteractions);
 
   const liveExtensions = (): Extension =>
     mode === 'live'
@@ -158,8 +151,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
         activateOnTyping: false,
         icons: false,
       }),
-      // Else it leaves the text, and the next words are lost.
-      Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
+      Prec.highest(keymap.of([{ key: 'Tab', run: chooseCommand }])),
       baseSetup,
       tabKeys,
       selectedLines,
@@ -198,17 +190,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
   const loading = loadTexts({ view, table, component, nameDocument, lookBesideDocument });
   const focus = watchFocus(view.dom, (focused) => options.onFocusChange?.(focused));
   const places = placesIn(view);
-  const clearLiveContextSelection = () => {
-    table.clearSelection();
-    component.clearSelection();
-  };
   const stopRouting = routePointers(view, {
     ...options,
     documentRoot,
     table,
     component,
     getMode: () => mode,
-    clearLiveSelection: clearLiveContextSelection,
     onScroll() {
       const { scrollTop, scrollHeight, clientHeight } = view.scrollDOM;
       const visibleLine = places.visibleLine();
@@ -246,7 +233,6 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       return { from, to };
     },
     selectText({ from, to }) {
-      clearLiveContextSelection();
       view.dispatch({ selection: { anchor: from, head: to } });
     },
 
@@ -268,8 +254,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     setSelectedLines(lines) {
       view.dispatch({ effects: selectedLinesEffect.of(lines) });
     },
-    clearLiveContextSelection,
-    returnKeys: () => returnKeys(view),
+    clearLiveContextSelection() {
+      if (pressedSource(view.state)?.kind !== 'source') giveKeys(view, null);
+    },
+    returnKeys() {
+      if (pressedSource(view.state)?.kind === 'source') returnKeys(view);
+    },
     saveOpenCell: () => table.saveEditor(),
 
     setMode(nextMode) {

@@ -10,62 +10,128 @@ import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { movesBlocks } from './edit-steps.js';
 import { documentLoadedEffect, isAnswer } from './late-insertion.js';
-import {
-  liveComponentInteraction,
-  livePreviewExitEffect,
-  liveTableInteraction,
-} from './live-context.js';
-import { besidePreviews } from './previews/live-previews.js';
+import { type LiveTableSelection, livePreviewExitEffect } from './live-context.js';
+import { besidePreviews, previewsAt } from './previews/live-previews.js';
+import { changedCells, movedSelection, textChange } from './table/moves.js';
 
-/** The source of an image, a link, a field or a diagram, and the place in it that was pressed. */
+/** What was pressed while the cursor was elsewhere. */
 interface PressedSource extends TextRange {
+  /** A component that is selected shows its tools; all else is a source: images, links, fields, diagrams. */
+  readonly kind: 'component' | 'source';
+  /** The place in it that was pressed. */
   readonly place: number;
 }
 
-const keysGivenEffect = StateEffect.define<PressedSource | null>();
+interface SelectedCells {
+  readonly kind: 'cells';
+  readonly cells: LiveTableSelection;
+}
 
-/** What was pressed while the cursor was elsewhere; null when the keys are for the cursor. */
-const pressed = StateField.define<PressedSource | null>({
+type KeyOwner = PressedSource | SelectedCells;
+
+const keysGivenEffect = StateEffect.define<KeyOwner | null>();
+
+const isTakenBack = (transaction: Transaction): boolean =>
+  transaction.isUserEvent('undo') || transaction.isUserEvent('redo');
+
+/** Where a transaction has changed the text. */
+function changedRange({ changes, newDoc }: Transaction): TextRange {
+  let [from, to] = [newDoc.length, 0];
+  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
+    from = Math.min(from, fromB);
+    to = toB;
+  });
+  return { from, to };
+}
+
+/** Cells and components that undo has changed have the keys, so that the next ones are for them. */
+function ownerOfChange(transaction: Transaction): KeyOwner | null {
+  const { state } = transaction;
+  const { from, to } = changedRange(transaction);
+  const [preview, ...others] = previewsAt(state, from, Math.max(from, to));
+  if (!preview || others.length > 0 || from < preview.from || to > preview.to) return null;
+  if (preview.type === 'mdx') return { ...preview, kind: 'component', place: preview.from };
+  const cells = preview.type === 'table' && changedCells(textChange(transaction));
+  return cells ? { kind: 'cells', cells } : null;
+}
+
+/** Who has the keys after a change of the text around them; null when they went with it. */
+function movedOwner(owner: KeyOwner, transaction: Transaction): KeyOwner | null {
+  if (owner.kind === 'cells') {
+    const cells = movedSelection(transaction, owner.cells);
+    return cells && { kind: 'cells', cells };
+  }
+  const { changes, state } = transaction;
+  const from = changes.mapPos(owner.from, 1);
+  const to = Math.max(from, changes.mapPos(owner.to, -1));
+  const isGone =
+    owner.kind === 'component'
+      ? previewsAt(state, from)[0]?.type !== 'mdx'
+      : from === to && owner.from < owner.to;
+  return isGone ? null : { ...owner, from, to, place: changes.mapPos(owner.place) };
+}
+
+/**
+ * Who has the keys in place of the text: one at a time. Whoever takes them ends what had them before, and
+ * whoever puts the cursor anywhere gives them back to the text.
+ */
+const keyOwner = StateField.define<KeyOwner | null>({
   create: () => null,
-  update(source, { effects, selection, changes }) {
-    const given = effects.find((effect) => effect.is(keysGivenEffect));
+  update(owner, transaction) {
+    const { effects, docChanged, selection } = transaction;
+    const given = effects.findLast((effect) => effect.is(keysGivenEffect));
     if (given) return given.value;
+    if (docChanged && isTakenBack(transaction)) return ownerOfChange(transaction);
     const isOver = effects.some(
       (effect) => effect.is(documentLoadedEffect) || effect.is(livePreviewExitEffect),
     );
-    if (source === null || selection || isOver) return null;
-    const from = changes.mapPos(source.from, 1);
-    const to = Math.max(from, changes.mapPos(source.to, -1));
-    return { from, to, place: changes.mapPos(source.place) };
+    // What was asked for earlier takes the keys from nobody.
+    if (isOver || (selection && !transaction.annotation(isAnswer))) return null;
+    return owner && docChanged ? movedOwner(owner, transaction) : owner;
   },
+  provide: (field) =>
+    EditorView.editorAttributes.from(field, (owner): Record<string, string> =>
+      owner ? { 'data-keys-beside-text': '' } : {},
+    ),
 });
 
-/** In Source mode the text always has the keys. */
+const ownerOf = (state: EditorState): KeyOwner | null => state.field(keyOwner, false) ?? null;
+
+/** Whether keys are meant for the text at the cursor, as they always are in Source mode. */
+export const areKeysForText = (state: EditorState): boolean => ownerOf(state) === null;
+
+/** The source of what has the keys; null for cells, and for the text. */
 export function pressedSource(state: EditorState): PressedSource | null {
-  return state.field(pressed, false) ?? null;
+  const owner = ownerOf(state);
+  return owner?.kind === 'cells' ? null : owner;
 }
 
-/** Whoever is pressed in Live mode gets the keys; null gives them back to the text. */
-export function giveKeys(view: EditorView, source: PressedSource | null): void {
-  if (pressedSource(view.state) === source) return;
-  view.dispatch({ effects: keysGivenEffect.of(source) });
+export function selectedCells(state: EditorState): LiveTableSelection | null {
+  const owner = ownerOf(state);
+  return owner?.kind === 'cells' ? owner.cells : null;
 }
 
-/** Who closed what was opened for a press goes on behind what was pressed: the cursor may be far away. */
+/** Null gives the keys to the text, with the cursor where it is. */
+export function giveKeys(view: EditorView, owner: KeyOwner | null): void {
+  if (ownerOf(view.state) !== owner) view.dispatch({ effects: keysGivenEffect.of(owner) });
+}
+
+/** Goes with a cursor that nobody has put where it is: whoever has the keys keeps them. */
+export const keepKeys = (state: EditorState): StateEffect<unknown> =>
+  keysGivenEffect.of(ownerOf(state));
+
+/** Gives the keys back to the text, behind what had them: the cursor may be far away. */
 export function returnKeys(view: EditorView): void {
-  const source = pressedSource(view.state);
-  const anchor = source && besidePreviews(view.state, Math.max(source.place, source.to));
+  const { state } = view;
+  const owner = ownerOf(state);
+  if (!owner) return;
+  const last =
+    owner.kind === 'cells'
+      ? state.doc.line(owner.cells.startLine).from
+      : Math.max(owner.place, owner.to);
+  const anchor = besidePreviews(state, last);
   if (anchor === null) giveKeys(view, null);
   else view.dispatch({ selection: { anchor }, userEvent: 'select' });
-}
-
-/** Whether keys are meant for the text at the cursor, and not for what was pressed or selected beside it. */
-export function areKeysForText(state: EditorState): boolean {
-  const interactions = [state.facet(liveTableInteraction), state.facet(liveComponentInteraction)];
-  return (
-    pressedSource(state) === null &&
-    !interactions.some((interaction) => interaction?.hasSelection())
-  );
 }
 
 /** Whether a key writes: letters, those of an input method, and accents that wait for theirs. */
@@ -99,6 +165,12 @@ export function isMovingKey({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
 
 /** Whoever moves on does so from what was pressed: the cursor may be far out of sight. */
 const keysGoOnFromPress = EditorView.domEventHandlers({
+  // The browser would bring the hidden cursor into sight.
+  beforeinput(event, { state }) {
+    const isTyped = !areKeysForText(state) && !event.inputType.startsWith('history');
+    if (isTyped) event.preventDefault();
+    return isTyped;
+  },
   keydown(event, view) {
     const source = pressedSource(view.state);
     if (source === null || !isMovingKey(event)) return false;
@@ -111,28 +183,10 @@ const keysGoOnFromPress = EditorView.domEventHandlers({
   },
 });
 
-/** What a toolbar changed is taken back in sight, and the cursor may be far away: the next words stand there. */
-const cursorFollowsUndo = EditorView.updateListener.of(({ view, state, transactions, changes }) => {
-  const isTakenBack = transactions.some(
-    (each) => each.isUserEvent('undo') || each.isUserEvent('redo'),
-  );
-  if (!isTakenBack || !areKeysForText(state)) return;
-  const { from, to } = state.selection.main;
-  let isThere = false;
-  let end = from;
-  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
-    isThere ||= fromB <= to && from <= toB;
-    end = toB;
-  });
-  const anchor = isThere ? null : besidePreviews(state, end);
-  if (anchor !== null) view.dispatch({ selection: { anchor } });
-});
-
 /** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
-  pressed,
+  keyOwner,
   Prec.high(keysGoOnFromPress),
-  cursorFollowsUndo,
   EditorState.transactionFilter.of((transaction) => {
     const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);
     return isTyped && !areKeysForText(transaction.startState) ? [] : transaction;

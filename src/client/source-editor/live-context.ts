@@ -1,7 +1,6 @@
 import { Facet, StateEffect } from '@codemirror/state';
 import type { EditorView, ViewUpdate } from '@codemirror/view';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
-import type { TextRange } from '../../types/source-lines.js';
 import type { LivePreviewBlock } from './previews/live-blocks.js';
 
 /** The cursor line shows its Markdown again. */
@@ -70,7 +69,6 @@ export interface LiveComponentSelection {
 export interface LiveComponentInteraction extends LiveInteraction {
   /** A press anywhere in the page. */
   handleDocumentPointerDown(event: PointerEvent): boolean;
-  selectedSource(): TextRange | null;
   clearSelection(): void;
 }
 

@@ -96,7 +96,7 @@ export function placesIn(view: EditorView): Places {
       const anchor = placeInSight(state, visibleLine() ?? 1, lastVisibleLine());
       if (anchor === null) {
         view.dispatch({ effects: livePreviewExitEffect.of(true) });
-        giveKeys(view, { place: 0, from: 0, to: 0 });
+        giveKeys(view, { kind: 'source', place: 0, from: 0, to: 0 });
       } else view.dispatch({ selection: { anchor } });
     },
     lineRect(lineNumber) {

@@ -3,7 +3,7 @@ import type { SourceEditorOptions } from '../../types/source-editor.js';
 import { closestElement } from './closest-element.js';
 import { copySource, sourceAt } from './copied-source.js';
 import { lineNumberFromGutterEvent } from './gutter-press.js';
-import { giveKeys, pressedSource } from './key-owner.js';
+import { giveKeys, pressedSource, returnKeys } from './key-owner.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from './live-context.js';
 import {
   liveFrontmatterFieldFromMouseEvent,
@@ -15,7 +15,6 @@ interface PressOptions extends Pick<
   'onLineSelect' | 'onBlankClick' | 'onImageClick' | 'onLinkClick' | 'onFrontmatterClick'
 > {
   readonly getMode: () => string;
-  readonly clearLiveSelection: () => void;
 }
 
 interface RoutingOptions extends PressOptions {
@@ -68,10 +67,14 @@ function selectOnDrag(event: MouseEvent, view: EditorView): void {
   page.addEventListener('mouseup', () => pressing.abort(), before);
 }
 
+/** These have heard of a press before. */
+const WITH_OWN_PRESSES = '.cm-live-block-preview-mdx, .cm-live-table-cell-editor';
+
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
   const lineNumber = lineNumberFromGutterEvent(event, view);
   if (lineNumber !== null) {
     event.preventDefault();
+    returnKeys(view);
     options.onLineSelect?.(lineNumber, event);
     return;
   }
@@ -86,25 +89,26 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
     }
   }
   if (options.getMode() !== 'live') return;
-  // Whom these tools are for has the keys already.
-  if (closestElement(event.target, '.live-edit-toolbar')) return;
+  if (closestElement(event.target, WITH_OWN_PRESSES)) return;
+  if (event.button !== 0 && closestElement(event.target, '.cm-live-block-preview')) {
+    // The menu of a preview leaves the keys where they are.
+    event.preventDefault();
+    return;
+  }
   const isTaken = takeLivePress(event, view, options);
-  // The menu of a cell or diagram leaves the keys where they are.
-  const isMenu = event.button !== 0;
-  const unselected = '.cm-live-block-preview-table, .cm-live-block-preview-mermaid';
-  if (isMenu && closestElement(event.target, unselected)) return;
-  const place = isTaken && event.target instanceof Node ? view.posAtDOM(event.target) : null;
-  giveKeys(view, place === null ? null : { place, ...sourceAt(view.state, place) });
-  if (isTaken) return;
-  // Also on marked words, where another button than the first has cleared nothing yet.
-  options.clearLiveSelection();
+  if (isTaken && event.target instanceof Node) {
+    const place = view.posAtDOM(event.target);
+    giveKeys(view, { kind: 'source', place, ...sourceAt(view.state, place) });
+    return;
+  }
+  giveKeys(view, null);
   if (isLiveBlankClick(event)) options.onBlankClick?.(event);
 }
 
 /** Whether a press is for something else than the text, which then has the keys too. */
 function takeLivePress(event: MouseEvent, view: EditorView, options: PressOptions): boolean {
   if (closestElement(event.target, '.cm-live-block-preview-table')) {
-    if (!closestElement(event.target, '.cm-live-table-cell-editor')) event.preventDefault();
+    event.preventDefault();
     return true;
   }
 
@@ -173,7 +177,7 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   root.addEventListener('keydown', (event) => table.handleKeyDown(event), before);
   const exchange = (event: ClipboardEvent) => {
     if (table.handleClipboard(event) || event.type === 'paste') return;
-    copySource(event, view, component.selectedSource() ?? pressedSource(view.state));
+    copySource(event, view, pressedSource(view.state));
   };
   for (const type of ['copy', 'cut', 'paste'] as const) {
     root.addEventListener(type, exchange, before);
@@ -187,7 +191,6 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   const takeDrop = ({ target }: Event) => {
     if (closestElement(target, '.cm-live-block-preview')) return;
     // What is dropped into the text brings the keys there, as a press does.
-    options.clearLiveSelection();
     giveKeys(view, null);
   };
   root.addEventListener('drop', takeDrop, before);

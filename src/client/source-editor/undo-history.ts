@@ -1,6 +1,6 @@
 import {
   ChangeSet,
-  type EditorSelection,
+  EditorSelection,
   EditorState,
   type Extension,
   type StateCommand,
@@ -12,6 +12,7 @@ import {
 import { EditorView, type KeyBinding } from '@codemirror/view';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { changesToNewerText } from './loading/newer-text.js';
+import { previewsAt } from './previews/live-previews.js';
 
 /** A way back, or forth again, from a text that was written here. */
 interface Step {
@@ -48,6 +49,21 @@ export const keepsPlaceIn = StateEffect.define<string>();
 /** Letters, and what names no event: the page may make several changes for one press. */
 const GOES_ON = /^(?:input\.type|delete)\b|^$/;
 
+/** Where a step leads back: to its writer's cursor, or to what a tool changed elsewhere in the text. */
+function placeBefore({ startState, changes }: Transaction): EditorSelection {
+  const { selection } = startState;
+  const { from, to } = selection.main;
+  if (changes.touchesRange(from, to) !== false) return selection;
+  let place = from;
+  changes.iterChangedRanges((_from, end) => {
+    place = end;
+  });
+  const [preview] = previewsAt(startState, place);
+  // In these there is no cursor: they have the keys themselves.
+  const isBesideText = preview && preview.type !== 'image';
+  return isBesideText ? selection : EditorSelection.single(place);
+}
+
 /** What is written in one go is one step; what others write in between never becomes part of one. */
 function withWriting(steps: Steps, transaction: Transaction): Steps {
   const { startState, newDoc } = transaction;
@@ -66,10 +82,14 @@ function withWriting(steps: Steps, transaction: Transaction): Steps {
       return { undo: [...steps.undo.slice(0, -1), step], redo: [], kept: null, time };
     }
   }
-  const { doc, selection } = startState;
+  const { doc } = startState;
   // Who writes in the place that was kept for them has made it, too.
   const kept = steps.kept?.doc === doc ? steps.kept.changes : ChangeSet.empty(doc.length);
-  const step = { doc: newDoc, changes: changes.compose(kept), selection: selection.map(kept) };
+  const step = {
+    doc: newDoc,
+    changes: changes.compose(kept),
+    selection: placeBefore(transaction).map(kept),
+  };
   return { undo: [...steps.undo.slice(-MOST_STEPS), step], redo: [], kept: null, time };
 }
 

@@ -43,13 +43,15 @@ export async function linkTargetPayload({
   const candidates = address
     ? [rootRelative(address.file)]
     : documentLinkTargetInputs(currentRepo.root, current, rawTarget, locale);
-  const target = await resolveFirstPreviewPath(currentRepo.root, candidates);
+  const linked = await resolveFirstPreviewPath(currentRepo.root, candidates);
+  // "Sprint #12.md" is a name, too, as people copy it from the tree.
+  const named = candidatePaths(currentRepo.root, current, rawTarget.trim().replaceAll('\\', '/'));
+  const target = linked ?? (await resolveFirstPreviewPath(currentRepo.root, address ? [] : named));
   if (!target) {
     throw new HttpStatusError(404, localizedServerMessage(locale, 'linkTargetUnavailable'));
   }
-  const suffix = address
-    ? address.hash
-    : splitDestinationSuffix(rawTarget.trim())[1].replaceAll(' ', '%20');
+  const written = linked ? splitDestinationSuffix(rawTarget.trim())[1].replaceAll(' ', '%20') : '';
+  const suffix = address ? address.hash : written;
   const href = documentLinkHref(current, target.relativePath, suffix);
   const title = extractTitle(await readFile(target.absolutePath, 'utf8'), target.relativePath);
   const label = title.replace(/[\\[\]]/g, String.raw`\$&`);

@@ -21,8 +21,9 @@ export function rememberWritingPlace(): void {
   const { sourceEditor, editorPath: path, currentWorktreeId: worktreeId } = state;
   if (!sourceEditor || !isEditingModeName(state.mode)) return;
   const line = sourceEditor.visibleLine() ?? 1;
-  // The cursor is not where somebody writes in a table's cell.
-  const isWriting = document.activeElement?.matches('.cm-content') === true;
+  // Beside a cell, or whatever else has the keys, the cursor may be far out of sight.
+  const isWriting =
+    document.activeElement?.matches(':not([data-keys-beside-text] *).cm-content') === true;
   const selection = isWriting && sourceEditor.selectedRange();
   const place: WritingPlace = { worktreeId, path, line, selection };
   try {
@@ -50,7 +51,10 @@ export async function resumeWriting(): Promise<void> {
   if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();
-  setMode(state.mode, { persist: false });
-  if (place.selection) state.sourceEditor?.selectText(place.selection);
-  state.sourceEditor?.scrollToLine(place.line);
+  const { line, selection = false } = place;
+  setMode(state.mode, { persist: false, focus: selection !== false });
+  if (selection) state.sourceEditor?.selectText(selection);
+  state.sourceEditor?.scrollToLine(line);
+  // What is typed next goes where its writer looks.
+  if (!selection) state.sourceEditor?.bringCursorIntoSight();
 }

@@ -4,13 +4,14 @@ import { isForInputMethod } from '../../../../public/input-method.js';
 import { closestElement } from '../closest-element.js';
 import { sourceAt } from '../copied-source.js';
 import { positionFloatingControl } from '../floating-control.js';
+import { giveKeys, pressedSource, returnKeys } from '../key-owner.js';
 import {
   type LiveComponentInteraction,
   type LiveComponentSelection,
   type LiveInteractionOptions,
   livePreviewEnterEffect,
 } from '../live-context.js';
-import { besidePreviews, previewsAt } from '../previews/live-previews.js';
+import { minimalDocumentChange } from '../text-changes.js';
 import { type AttributeUpdates, updateMdxLiteComponentAttributes } from './component-attributes.js';
 import { SOURCE_EDITOR_COMPONENT_MESSAGES } from './live-component-messages.js';
 import { createLiveMdxToolbar } from './live-component-toolbar.js';
@@ -44,16 +45,22 @@ export function createLiveMdxComponentInteraction({
   onSelect,
 }: LiveInteractionOptions<LiveComponentSelection>): LiveComponentInteraction {
   const translate = createTranslator(SOURCE_EDITOR_COMPONENT_MESSAGES, locale);
-  let selection: LiveComponentSelection | null = null;
   let refreshHandle = 0;
+
+  /** The first line of the selected component. */
+  function selectedLine(): number | null {
+    const view = getView();
+    const source = view && pressedSource(view.state);
+    return view && source?.kind === 'component' ? view.state.doc.lineAt(source.from).number : null;
+  }
 
   function refresh(): void {
     cancelAnimationFrame(refreshHandle);
     refreshHandle = 0;
     const view = getView();
-    view?.dom.toggleAttribute('data-live-component-selected', selection !== null);
+    const line = selectedLine();
     for (const preview of view?.dom.querySelectorAll<HTMLElement>(PREVIEW) ?? []) {
-      const isSelected = startLineOf(preview) === selection?.startLine;
+      const isSelected = startLineOf(preview) === line;
       preview.classList.toggle('is-selected', isSelected);
       const toolbar = preview.querySelector<HTMLElement>(TOOLBAR);
       const card = preview.querySelector('.cm-live-block-preview-card');
@@ -70,9 +77,14 @@ export function createLiveMdxComponentInteraction({
   }
 
   function clearSelection(): void {
-    if (!selection) return;
-    selection = null;
-    refresh();
+    const view = getView();
+    if (view && selectedLine() !== null) returnKeys(view);
+  }
+
+  /** A tool that was pressed has the focus, and takes it along. */
+  function closeTools(): void {
+    clearSelection();
+    getView()?.focus();
   }
 
   /** The lines of a preview that may be edited. */
@@ -87,25 +99,18 @@ export function createLiveMdxComponentInteraction({
     return { view, firstLine: doc.line(start), to: doc.line(end).to };
   }
 
-  /** Undo leads back to the cursor, and what is typed after Escape stands there. */
-  function bringCursorTo(preview: HTMLElement): void {
-    const block = editableBlock(preview);
-    if (!block) return;
-    const { view, firstLine } = block;
-    const anchor = besidePreviews(view.state, firstLine.from);
-    if (anchor !== null) view.dispatch({ selection: { anchor } });
-  }
-
   function applyAttributes(preview: HTMLElement, updates: AttributeUpdates): boolean {
     const block = editableBlock(preview);
     if (!block) return false;
     const { view, to } = block;
     const { from } = block.firstLine;
     const source = view.state.sliceDoc(from, to);
-    const insert = updateMdxLiteComponentAttributes(source, updates);
-    if (insert === source) return false;
+    const rewritten = updateMdxLiteComponentAttributes(source, updates);
+    if (rewritten === source) return false;
+    const change = minimalDocumentChange(source, rewritten);
+    const changes = { from: from + change.from, to: from + change.to, insert: change.insert };
     // An event of its own kind is a step of its own for undo.
-    view.dispatch({ changes: { from, to, insert }, userEvent: 'component' });
+    view.dispatch({ changes, userEvent: 'component' });
     // The control that was used is gone, and with it the focus.
     view.focus();
     scheduleRefresh();
@@ -115,7 +120,6 @@ export function createLiveMdxComponentInteraction({
   function editSource(preview: HTMLElement): boolean {
     const block = editableBlock(preview);
     if (!block) return false;
-    clearSelection();
     const { view, firstLine } = block;
     view.dispatch({
       selection: { anchor: firstLine.to },
@@ -126,6 +130,9 @@ export function createLiveMdxComponentInteraction({
     return true;
   }
 
+  const isInEditor = ({ target }: Event): boolean =>
+    target instanceof Node && getView()?.dom.contains(target) === true;
+
   return {
     mount(container, block) {
       if (block.type !== 'mdx') return;
@@ -135,88 +142,65 @@ export function createLiveMdxComponentInteraction({
           createLiveMdxToolbar(block, translate, {
             apply: (updates) => applyAttributes(container, updates),
             editSource: () => editSource(container),
-            close() {
-              clearSelection();
-              // The button that was pressed is gone, and with it the focus.
-              getView()?.focus();
-            },
+            close: closeTools,
           }),
         );
       }
       scheduleRefresh();
     },
 
-    handleUpdate({ changes, startState, state }: ViewUpdate) {
-      const isCursorMoved = !startState.selection.map(changes).eq(state.selection);
-      if (!selection || (changes.empty && !isCursorMoved)) return;
-      const start = changes.mapPos(startState.doc.line(selection.startLine).from, 1);
-      const isShown = previewsAt(state, start).some(
-        ({ type, from }) => type === 'mdx' && from === start,
-      );
-      // Who moves the cursor goes back to the text.
-      selection =
-        isShown && !isCursorMoved
-          ? { ...selection, startLine: state.doc.lineAt(start).number }
-          : null;
-      scheduleRefresh();
+    handleUpdate({ docChanged, startState, state }: ViewUpdate) {
+      if (docChanged) scheduleRefresh();
+      else if (pressedSource(startState) !== pressedSource(state)) refresh();
     },
 
     handlePointerDown(event) {
-      if (getMode() !== 'live') return;
+      const view = getView();
       const preview = closestElement(event.target, PREVIEW);
-      if (!preview) {
-        clearSelection();
+      if (!view || !preview || getMode() !== 'live' || closestElement(event.target, TOOLBAR))
         return;
-      }
       const startLine = startLineOf(preview);
-      const isOther = startLine !== selection?.startLine;
-      if (liveMdxTargetIsEmbeddedViewControl(event.target)) {
-        if (isOther) clearSelection();
-        return;
-      }
-      if (closestElement(event.target, TOOLBAR)) return;
-      if (!Number.isInteger(startLine) || !isEditable()) return;
+      const isOther = startLine !== selectedLine();
+      const isForView = liveMdxTargetIsEmbeddedViewControl(event.target);
+      if (!Number.isInteger(startLine) || (isForView && !isOther)) return;
 
-      if (isOther) bringCursorTo(preview);
-      selection = { startLine, component: preview.dataset['liveMdxComponent'] ?? '' };
-      if (isOther) onSelect(selection);
-      if (!closestElement(event.target, NATIVE_CONTROL)) {
-        event.preventDefault();
-        getView()?.focus();
+      const isSelected = !isForView && isEditable();
+      if (isOther) {
+        const place = view.state.doc.line(startLine).from;
+        const kind = isSelected ? 'component' : 'source';
+        giveKeys(view, { kind, place, ...sourceAt(view.state, place) });
       }
-      refresh();
+      if (!isSelected) return;
+      if (isOther) onSelect({ startLine, component: preview.dataset['liveMdxComponent'] ?? '' });
+      if (closestElement(event.target, NATIVE_CONTROL)) return;
+      event.preventDefault();
+      view.focus();
     },
 
-    handleDocumentPointerDown({ target }) {
-      const isInside = target instanceof Node && getView()?.dom.contains(target);
-      if (!selection || isInside) return false;
+    handleDocumentPointerDown(event) {
+      if (selectedLine() === null || isInEditor(event)) return false;
       clearSelection();
       return true;
     },
 
     handleKeyDown(event) {
-      if (!selection || getMode() !== 'live' || event.key !== 'Escape' || isForInputMethod(event)) {
+      if (selectedLine() === null || event.key !== 'Escape' || isForInputMethod(event))
         return false;
-      }
+      // Whoever types elsewhere means that.
+      const isField = closestElement(event.target, 'input, textarea') !== null;
+      if (isField && !isInEditor(event)) return false;
       event.preventDefault();
       event.stopPropagation();
-      clearSelection();
+      // Whoever is elsewhere on the page stays there.
+      if (isInEditor(event)) closeTools();
+      else clearSelection();
       return true;
     },
 
-    selectedSource() {
-      const view = getView();
-      if (!selection || !view) return null;
-      return sourceAt(view.state, view.state.doc.line(selection.startLine).from);
-    },
-
     refreshPositions: scheduleRefresh,
-    hasSelection: () => selection !== null,
+    hasSelection: () => selectedLine() !== null,
     clearSelection,
 
-    destroy() {
-      cancelAnimationFrame(refreshHandle);
-      selection = null;
-    },
+    destroy: () => cancelAnimationFrame(refreshHandle),
   };
 }

@@ -45,8 +45,10 @@ const ADDRESS_START = /(?:\]\(|^\s*\[[^\]]+\]:|<)\s*[^\s<>()]*$|<\w[^<>]*=["']?[
 
 /** Whether a pasted address may become a link where it is put. */
 function mayBeLink(state: EditorState, position: number): boolean {
-  const { from } = state.doc.lineAt(position);
-  return isProse(state, position) && !ADDRESS_START.test(state.sliceDoc(from, position));
+  const before = state.sliceDoc(state.doc.lineAt(position).from, position);
+  // Code is no code yet while its end is still to be typed.
+  const isInOpenCode = before.split('`').length % 2 === 0;
+  return isProse(state, position) && !ADDRESS_START.test(before) && !isInOpenCode;
 }
 
 const withCursorBehind = (text: string): Insertion => ({ text, cursorOffset: text.length });

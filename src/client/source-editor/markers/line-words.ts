@@ -132,9 +132,12 @@ function wordWithoutMarks(state: EditorState, position: number): SelectionRange 
 function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
   const positionOf = ({ clientX: x, clientY: y }: MouseEvent) => view.posAtCoords({ x, y }, false);
   let pressed = positionOf(event);
-  const isWord = event.detail === 2 && !wordWithoutMarks(view.state, pressed).empty;
-  if (event.button !== 0 || (event.detail !== 3 && !isWord)) return null;
-  const wordsAt = isWord ? wordWithoutMarks : wordsOfLine;
+  const word = view.state.wordAt(pressed);
+  const inner = wordWithoutMarks(view.state, pressed);
+  // The editor knows better what was hit beside a word.
+  const isMarkedWord = event.detail === 2 && word !== null && !inner.empty && !inner.eq(word);
+  if (event.button !== 0 || (event.detail !== 3 && !isMarkedWord)) return null;
+  const wordsAt = isMarkedWord ? wordWithoutMarks : wordsOfLine;
   return {
     update({ changes }) {
       pressed = changes.mapPos(pressed);

@@ -5,8 +5,8 @@ import {
   type MarkdownTableSelection,
   normalizeMarkdownTableSelection,
 } from '../../../content/tables/pipe-table.js';
+import { giveKeys, returnKeys, selectedCells } from '../key-owner.js';
 import type { LiveInteractionOptions, LiveTableSelection } from '../live-context.js';
-import { previewsAt } from '../previews/live-previews.js';
 import { canUndo, undo } from '../undo-history.js';
 import {
   type CellField,
@@ -16,15 +16,9 @@ import {
   typeText,
 } from './cell-field.js';
 import { mergedCellText } from './cell-merge.js';
-import {
-  lostRowOf,
-  paragraphAtLostRow,
-  returnedRowOf,
-  returnRow,
-  type RowPosition,
-} from './lost-row.js';
+import { lostRowOf, paragraphAtLostRow, returnedRowOf, returnRow } from './lost-row.js';
 import type { TableTranslator } from './messages.js';
-import { changedCells, movedCell, movedColumn, type TextChange } from './moves.js';
+import { isInCells, movedCell, movedPosition } from './moves.js';
 import { closeLiveTableToolbarMenus } from './palette.js';
 import { renderedCell } from './preview.js';
 import { showTableSelection } from './selection.js';
@@ -50,7 +44,7 @@ export interface TableEditing {
   readonly selection: () => LiveTableSelection | null;
   readonly select: (selection: LiveTableSelection) => void;
   readonly clear: (options?: { readonly commit?: boolean }) => void;
-  /** Clears the selection and puts the cursor below the table: what is typed next stands there. */
+  /** Gives the keys back to the text, with the cursor below the table. */
   readonly leave: (options?: { readonly commit?: boolean }) => void;
   readonly selectedTable: () => SelectedTable | null;
   /** Edits the selected cell, or the first one of several. */
@@ -76,21 +70,35 @@ export function selectionOfCell({ startLine, row, column }: CellPosition): LiveT
   return { startLine, anchorRow: row, anchorColumn: column, focusRow: row, focusColumn: column };
 }
 
+const isCell = (cells: LiveTableSelection, { startLine, row, column }: CellPosition): boolean =>
+  cells.startLine === startLine &&
+  [cells.anchorRow, cells.focusRow].every((each) => each === row) &&
+  [cells.anchorColumn, cells.focusColumn].every((each) => each === column);
+
 export function createTableEditing(
   { getView, getMode, isEditable, documentRoot }: LiveTableEditor,
   translate: TableTranslator,
 ): TableEditing {
-  let selection: LiveTableSelection | null = null;
   let field: CellField | null = null;
   let dropColumn: number | null = null;
   let refreshHandle = 0;
+
+  function selection(): LiveTableSelection | null {
+    const view = getView();
+    return view && selectedCells(view.state);
+  }
+
+  function select(cells: LiveTableSelection): void {
+    const view = getView();
+    if (view) giveKeys(view, { kind: 'cells', cells });
+  }
 
   function refresh(): void {
     cancelAnimationFrame(refreshHandle);
     refreshHandle = 0;
     const view = getView();
     if (!view) return;
-    const look = { selection, dropColumn, isEditable: isEditable() };
+    const look = { selection: selection(), dropColumn, isEditable: isEditable() };
     showTableSelection(view.dom, view.state.doc, look);
   }
 
@@ -100,9 +108,9 @@ export function createTableEditing(
 
   /** The table of the selected cells as the document has it now. */
   function selectedTable(): SelectedTable | null {
-    const view = getView();
-    const block = view && selection && tableBlockAtLine(view.state.doc, selection.startLine);
-    const range = normalizeMarkdownTableSelection(selection, block?.table);
+    const [view, cells] = [getView(), selection()];
+    const block = view && cells && tableBlockAtLine(view.state.doc, cells.startLine);
+    const range = normalizeMarkdownTableSelection(cells, block?.table);
     return view && block && range ? { view, block, range } : null;
   }
 
@@ -146,7 +154,7 @@ export function createTableEditing(
       },
     });
     field = { ...position, cell, input, source, rendered: placeCellInput(cell, input) };
-    selection = selectionOfCell(position);
+    select(selectionOfCell(position));
     scheduleRefresh();
     return true;
   }
@@ -188,7 +196,7 @@ export function createTableEditing(
       const { changes, startLine, row } = returned;
       view.dispatch({ changes, userEvent: 'table' });
       field = { ...open, startLine, row, returnedRow: lostRow.source };
-      selection ??= selectionOfCell({ startLine, row, column });
+      if (!selection()) select(selectionOfCell({ startLine, row, column }));
       return;
     }
     field = null;
@@ -234,7 +242,7 @@ export function createTableEditing(
     if (unneeded) view.dispatch({ changes: unneeded, userEvent: 'table' });
     const neighbour = move === 0 ? null : adjacentCell(edit.block.table, taken, move);
     if (neighbour) {
-      selection = selectionOfCell(neighbour);
+      select(selectionOfCell(neighbour));
       openCell();
       field?.cell.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     }
@@ -264,48 +272,43 @@ export function createTableEditing(
     field = { ...field, cell, rendered: placeCellInput(cell, input, caret) };
   }
 
-  /** Others changed the text: the open cell stays in its row and its column. */
-  function followOpenCell(open: CellField, change: TextChange, moved: RowPosition | null): void {
-    const column = moved && movedColumn(change, open, moved.startLine);
-    if (moved === null || column === null) {
-      // Without its table a cell has no place: line 0 is none.
-      const lostRow = lostRowOf(change, open, { isRowThere: moved !== null });
-      field = { ...open, startLine: 0, lostRow };
-      selection = null;
-      return;
-    }
-    field = { ...open, ...moved, column };
-    selection = selectionOfCell(field);
-  }
-
   function clear({ commit = true }: { readonly commit?: boolean } = {}): void {
     if (commit) commitCell();
     else cancelCell();
-    selection = null;
-    dropColumn = null;
     const view = getView();
-    if (view) closeLiveTableToolbarMenus(view.dom);
-    scheduleRefresh();
+    if (view && selection()) giveKeys(view, null);
   }
 
   function leave({ commit = true }: { readonly commit?: boolean } = {}): void {
-    const startLine = selection?.startLine ?? 0;
     // Whoever gives up what they typed has typed nothing.
     if (!commit && field) field.input.value = field.source;
-    clear();
+    commitCell();
     const view = getView();
-    const table = view && tableBlockAtLine(view.state.doc, startLine);
-    if (!table) return;
-    const below = Math.min(table.from + table.source.length + 1, view.state.doc.length);
-    view.dispatch({ selection: { anchor: below } });
+    if (view) returnKeys(view);
+  }
+
+  /** Others changed the text: the open cell stays in its row and its column. */
+  function followOpenCell(open: CellField, { startState, state, changes }: ViewUpdate): void {
+    if (open.lostRow) {
+      const position = changes.mapPos(open.lostRow.position, -1);
+      field = { ...open, lostRow: { ...open.lostRow, position } };
+      return;
+    }
+    const change = { before: startState.doc, after: state.doc, changes };
+    const isRowThere = movedCell(change, open) !== null;
+    // Without its table a cell has no place: line 0 is none.
+    field = {
+      ...open,
+      ...(movedPosition(change, open) ?? {
+        startLine: 0,
+        lostRow: lostRowOf(change, open, { isRowThere }),
+      }),
+    };
   }
 
   return {
-    selection: () => selection,
-    select(next) {
-      selection = next;
-      refresh();
-    },
+    selection,
+    select,
     clear,
     leave,
     selectedTable,
@@ -334,40 +337,19 @@ export function createTableEditing(
       refresh();
     },
 
-    handleUpdate({ docChanged, startState, state, changes, transactions }) {
-      if (docChanged && field?.lostRow) {
-        const { source, position } = field.lostRow;
-        field = { ...field, lostRow: { source, position: changes.mapPos(position, -1) } };
+    handleUpdate(update) {
+      const { docChanged, startState, transactions, view } = update;
+      if (docChanged && field && !transactions.some(isInCells)) followOpenCell(field, update);
+      const [before, cells] = [selectedCells(startState), selection()];
+      if (docChanged) scheduleRefresh();
+      if (before === cells) return;
+      if (before && !cells) {
+        dropColumn = null;
+        closeLiveTableToolbarMenus(view.dom);
       }
-      const change = { before: startState.doc, after: state.doc, changes };
-      const isTakenBack = transactions.some(
-        (each) => each.isUserEvent('undo') || each.isUserEvent('redo'),
-      );
-      if (docChanged && isTakenBack && !field) {
-        // The next keys are for what has just changed.
-        const cells = changedCells(change);
-        const isShown = cells && previewsAt(state, state.doc.line(cells.startLine).from).length > 0;
-        selection = isShown ? cells : null;
-        scheduleRefresh();
-        return;
-      }
-      // What is written into cells moves none of them, unless a row comes or goes.
-      const isInCells =
-        change.before.lines === change.after.lines &&
-        transactions.some((each) => each.isUserEvent('table'));
-      if (!docChanged || !selection || isInCells) return;
-      const { startLine, anchorRow, focusRow } = selection;
-      const anchor = movedCell(change, { startLine, row: anchorRow });
-      const focus = movedCell(change, { startLine, row: focusRow });
-      selection = anchor &&
-        focus && {
-          ...selection,
-          startLine: anchor.startLine,
-          anchorRow: anchor.row,
-          focusRow: focus.row,
-        };
-      if (field) followOpenCell(field, change, anchor);
-      scheduleRefresh();
+      // Somebody else has the keys now.
+      if (field && (cells ? !isCell(cells, field) : !field.lostRow)) commitCell();
+      refresh();
     },
 
     refresh,
@@ -375,7 +357,6 @@ export function createTableEditing(
 
     destroy() {
       cancelCell();
-      selection = null;
       cancelAnimationFrame(refreshHandle);
     },
   };

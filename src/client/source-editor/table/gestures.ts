@@ -96,16 +96,11 @@ export function createTableGestures(editing: TableEditing, editor: LiveTableEdit
     if (pressTool(event)) return;
 
     const cell = cellInfo(event.target);
-    if (!isPrimary) return;
-    if (!cell) {
-      if (editing.selection()) editing.clear();
-      return;
-    }
+    if (!isPrimary || !cell) return;
     take(event);
     closeLiveTableToolbarMenus(view.dom);
-    // First, since a row that came back for the open cell may go with it.
+    // An open cell is committed by that, and a row that came back for it may go.
     editing.select(selectionOfCell(cell));
-    editing.commitCell();
     const selection = editing.selection();
     if (selection) onSelect(selection);
     beginPress(event, false);
@@ -134,6 +129,8 @@ export function createTableGestures(editing: TableEditing, editor: LiveTableEdit
     if (press.isInField && !press.hasMoved) {
       if (!isOtherCell) return;
       capturePointer(pointerId);
+      // With the focus the editor would take the text that the mouse marks on its way for its own.
+      view.scrollDOM.focus({ preventScroll: true });
       editing.commitCell();
     }
     take(event);

@@ -1,4 +1,4 @@
-import type { ChangeSet, Text } from '@codemirror/state';
+import type { ChangeSet, Text, Transaction } from '@codemirror/state';
 import { findLine } from '../../../../public/found-lines.js';
 import { parseMarkdownTableRow } from '../../../content/tables/pipe-table.js';
 import type { LiveTableSelection } from '../live-context.js';
@@ -9,6 +9,12 @@ export interface TextChange {
   readonly after: Text;
   readonly changes: ChangeSet;
 }
+
+export const textChange = ({ startState, newDoc, changes }: Transaction): TextChange => ({
+  before: startState.doc,
+  after: newDoc,
+  changes,
+});
 
 const cellsOf = (line: string) =>
   (parseMarkdownTableRow(line)?.cells ?? []).map(({ content }) => content).filter(Boolean);
@@ -74,7 +80,7 @@ function columnNames(doc: Text, startLine: number): readonly string[] {
 }
 
 /** Which column a cell's column is after a change of the table, or null when it is gone. */
-export function movedColumn(
+function movedColumn(
   { before, after }: TextChange,
   { startLine, column }: CellPosition,
   newStartLine: number,
@@ -87,6 +93,38 @@ export function movedColumn(
   const moved = isUnique ? newNames.indexOf(name) : -1;
   if (moved >= 0) return moved;
   return newNames.length === names.length ? column : null;
+}
+
+/** Where a cell is after a change, or null when its table or its column is gone. */
+export function movedPosition(change: TextChange, cell: CellPosition): CellPosition | null {
+  const moved = movedCell(change, cell);
+  const column = moved && movedColumn(change, cell, moved.startLine);
+  return moved && column !== null ? { ...moved, column } : null;
+}
+
+/** What is written into cells moves none of them, unless a row comes or goes. */
+export const isInCells = (transaction: Transaction): boolean =>
+  transaction.isUserEvent('table') && transaction.startState.doc.lines === transaction.newDoc.lines;
+
+export function movedSelection(
+  transaction: Transaction,
+  selection: LiveTableSelection,
+): LiveTableSelection | null {
+  if (isInCells(transaction)) return selection;
+  const change = textChange(transaction);
+  const { startLine, anchorRow, anchorColumn, focusRow, focusColumn } = selection;
+  const anchor = movedPosition(change, { startLine, row: anchorRow, column: anchorColumn });
+  const focus = movedPosition(change, { startLine, row: focusRow, column: focusColumn });
+  return (
+    anchor &&
+    focus && {
+      startLine: anchor.startLine,
+      anchorRow: anchor.row,
+      anchorColumn: anchor.column,
+      focusRow: focus.row,
+      focusColumn: focus.column,
+    }
+  );
 }
 
 /** The cells in which a change wrote, and nowhere else; null for any other one. */

@@ -56,7 +56,6 @@ export function showTableSelection(
   const block = selection && tableBlockAtLine(doc, selection.startLine);
   const range = normalizeMarkdownTableSelection(selection, block?.table);
   const preview = selection && previewAtLine(root, selection.startLine);
-  root.toggleAttribute('data-live-cells-selected', range !== null);
   if (!block || !range || !preview) return;
 
   const table = preview.querySelector<HTMLTableElement>('.cm-live-table');

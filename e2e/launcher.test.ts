@@ -8,14 +8,15 @@ import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
 import { freePort, PROGRAM, useTerminal } from './terminal.js';
 
-test('a second command finds the server of the first', async () => {
-  const { root, corvane } = await useTerminal();
+test('a second command finds the server of the first, also after Ctrl+Z', async () => {
+  const { root, corvane, server } = await useTerminal();
   const port = await freePort();
   const address = `http://127.0.0.1:${port}/?repo=notes&file=`;
   const docs = path.join(root, 'docs');
   expect(await corvane(`a.md --port ${port}`, { cwd: docs })).toBe(
     `Corvane running at ${address}docs%2Fa.md\nPress Ctrl+C to stop.\n`,
   );
+  process.kill(await server(), 'SIGSTOP');
   expect(await corvane(`README.md --port ${port}`)).toBe(
     `Corvane already running at ${address}README.md\n`,
   );

@@ -16,7 +16,10 @@ import { loadApiRoutes } from '../server/routes/index.js';
 import { createToolVersionMonitor } from '../tool-version.js';
 import { parseArgs } from './arguments.js';
 import { endOnSignals } from './end-on-signals.js';
-import { stopRegisteredCorvaneProcessOnPort } from './registered-process.js';
+import {
+  stopRegisteredCorvaneProcessOnPort,
+  wakeRegisteredCorvaneProcesses,
+} from './registered-process.js';
 import { createRestartSelf } from './restart-self.js';
 import {
   findReusableCorvaneUrl,
@@ -83,6 +86,7 @@ export async function runCli(args: readonly string[] = process.argv.slice(2)): P
     if (open) startDetached(openerCommand(process.platform, url));
   };
 
+  await wakeRegisteredCorvaneProcesses(repoRoot);
   const runningUrl = await findReusableCorvaneUrl(target);
   if (runningUrl) return show('already running', runningUrl);
 

@@ -4,7 +4,7 @@ import { isPortAvailable } from '../server/http/listen.js';
 import { isProcessAlive } from '../server/process-alive.js';
 import { comesTrue } from './comes-true.js';
 import { isCurrentServer } from './running-servers.js';
-import { readServerRecord } from './server-record.js';
+import { readServerRecord, readServerRecords } from './server-record.js';
 
 const PATIENCE = { timeoutMs: 1500, intervalMs: 100 };
 
@@ -60,6 +60,13 @@ async function outputOf({ program, args }: SystemCommand): Promise<string> {
   );
 }
 
+/** Whether a recorded process still runs: its number may have gone to another program. */
+async function isLauncher(pid: number): Promise<boolean> {
+  if (!Number.isInteger(pid) || pid <= 0 || !isProcessAlive(pid)) return false;
+  const commandLine = await outputOf(processCommandLineCommand(process.platform, pid));
+  return corvaneCommandLineLooksLikeCorvane(commandLine);
+}
+
 /** The launcher that was recorded for the port, when it still runs and still holds it. */
 async function registeredCorvaneProcessOnPort(
   repoRoot: string,
@@ -67,11 +74,27 @@ async function registeredCorvaneProcessOnPort(
 ): Promise<number | null> {
   const { platform } = process;
   const pid = Number((await readServerRecord(repoRoot, port))?.pid);
-  if (!Number.isInteger(pid) || pid <= 0 || !isProcessAlive(pid)) return null;
+  if (!(await isLauncher(pid))) return null;
   const owners = await outputOf(tcpPortOwnerCommand(platform, pid, port));
-  if (!tellsTcpPortOwner(platform, owners, pid, port)) return null;
-  const commandLine = await outputOf(processCommandLineCommand(platform, pid));
-  return corvaneCommandLineLooksLikeCorvane(commandLine) ? pid : null;
+  return tellsTcpPortOwner(platform, owners, pid, port) ? pid : null;
+}
+
+/** Nothing is left to do where the process has ended. */
+function signalProcess(pid: number, signal: 'SIGCONT' | 'SIGTERM' | 'SIGKILL'): void {
+  try {
+    process.kill(pid, signal);
+  } catch (error) {
+    if (textProperty(error, 'code') !== 'ESRCH') throw error;
+  }
+}
+
+/** After Ctrl+Z a server holds its port, but answers nobody. */
+export async function wakeRegisteredCorvaneProcesses(repoRoot: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  for (const record of await readServerRecords(repoRoot)) {
+    const pid = Number(record.pid);
+    if (await isLauncher(pid)) signalProcess(pid, 'SIGCONT');
+  }
 }
 
 /** Ends a process; answers whether its port came free in time. */
@@ -80,11 +103,7 @@ async function endProcess(
   signal: 'SIGTERM' | 'SIGKILL',
   port: number,
 ): Promise<boolean> {
-  try {
-    process.kill(pid, signal);
-  } catch (error) {
-    if (textProperty(error, 'code') !== 'ESRCH') throw error;
-  }
+  signalProcess(pid, signal);
   return comesTrue(() => isPortAvailable(port), END_PATIENCE);
 }
 

@@ -60,16 +60,26 @@ async function readJson(file: string): Promise<unknown> {
   }
 }
 
-/** What was recorded about the repository's server on this port, when anything was. */
+interface RecordedServer {
+  readonly port: unknown;
+  readonly pid: unknown;
+  readonly repoId: string;
+}
+
+/** What was recorded about the repository's servers, whatever became of them. */
+export async function readServerRecords(repoRoot: string): Promise<readonly RecordedServer[]> {
+  const folders = [SERVER_RECORD_DIR, ...LEGACY_SERVER_RECORD_DIRS];
+  const records = await Promise.all(
+    folders.map((folder) => readJson(path.join(folder, recordName(repoRoot)))),
+  );
+  return records
+    .filter((record) => sameRepositoryCorvane(record, repoRoot))
+    .map(({ port, pid, repoId }) => ({ port, pid, repoId: textField(repoId) }));
+}
+
 export async function readServerRecord(
   repoRoot: string,
   port: number,
-): Promise<{ readonly repoId: string; readonly pid: unknown } | null> {
-  for (const folder of [SERVER_RECORD_DIR, ...LEGACY_SERVER_RECORD_DIRS]) {
-    const record = await readJson(path.join(folder, recordName(repoRoot)));
-    if (sameRepositoryCorvane(record, repoRoot) && record['port'] === port) {
-      return { repoId: textField(record['repoId']), pid: record['pid'] };
-    }
-  }
-  return null;
+): Promise<RecordedServer | undefined> {
+  return (await readServerRecords(repoRoot)).find((record) => record.port === port);
 }

@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest';
 import { runExternalCommand } from '../src/server/external-command.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
+import { isProcessAlive } from '../src/server/process-alive.js';
 import { freePort, PROGRAM, useTerminal } from './terminal.js';
 
 test('a second command finds the server of the first, also after Ctrl+Z', async () => {
@@ -58,7 +59,7 @@ test('a server restarts after an update of the program, whatever became of its d
   await expect.poll(server).not.toBe(first);
 });
 
-test.each(['restart', 'SIGTERM'])('a %s lets a sync finish', async (end) => {
+test.each(['restart', 'SIGTERM'])('a %s lets a sync finish, and nothing else', async (end) => {
   const { root, corvane, server } = await useTerminal();
   const git = async (...args: string[]) => (await runGitCommand(root, args)).stdout;
   await git('init', '--quiet', '--bare', '--template=', '-b', 'main', '../remote.git');
@@ -67,7 +68,7 @@ test.each(['restart', 'SIGTERM'])('a %s lets a sync finish', async (end) => {
   await mkdir(path.join(root, '.git/hooks'));
   await writeFile(
     path.join(root, '.git/hooks/pre-commit'),
-    '#!/bin/sh\ntouch ../committing\nsleep 1\n',
+    '#!/bin/sh\ntouch ../committing\nsleep 40 &\nsleep 1\n',
     {
       mode: 0o755,
     },
@@ -82,11 +83,13 @@ test.each(['restart', 'SIGTERM'])('a %s lets a sync finish', async (end) => {
   });
   sync.catch(() => undefined);
   await vi.waitUntil(() => existsSync(path.join(root, '../committing')), { timeout: 10_000 });
+  const pid = await server();
   if (end === 'restart') await fetch(`${address}/api/restart`, { method: 'POST' });
-  else process.kill(await server(), end);
+  else process.kill(pid, end);
   await vi.waitUntil(async () => (await git('ls-tree', 'origin/main')).includes('new.md'), {
     timeout: 20_000,
   });
+  await vi.waitUntil(() => !isProcessAlive(pid), { timeout: 20_000 });
 });
 
 test('what cannot be served is told', async () => {

@@ -7,6 +7,7 @@ import {
   type SpawnOptionsWithoutStdio,
   spawnSync,
 } from 'node:child_process';
+import { Socket } from 'node:net';
 import type { ExternalCommandResult } from './external-command.js';
 
 const isWindows = process.platform === 'win32';
@@ -33,14 +34,22 @@ export function spawnApart(
   args: readonly string[],
   options: SpawnOptionsWithoutStdio,
 ): ChildProcessWithoutNullStreams {
-  // On Windows it would get a window of its own.
-  const child = spawn(command, args, { ...options, detached: !isWindows });
+  // Windows knows no sessions, but gives each hidden window a terminal of its own.
+  const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true });
   const { pid } = child;
   if (pid !== undefined) {
     running.add(pid);
     child.on('exit', () => running.delete(pid));
   }
   return child;
+}
+
+/** Lets this program end while the other one, or what that one left running, goes on. */
+export function letGo(child: ChildProcessWithoutNullStreams): void {
+  child.unref();
+  for (const stream of [child.stdin, child.stdout, child.stderr]) {
+    if (stream instanceof Socket) stream.unref();
+  }
 }
 
 export interface TalkingOptions {
@@ -73,11 +82,11 @@ export function executeTalking(
       reject(Object.assign(new Error(message), { ...said, stderr, ...details }));
     };
     const streams = [child.stdout, child.stderr];
-    const breakOff = (reason: string) => {
+    const breakOff = (reason: string, details?: object) => {
       endWithAllItStarted(pid);
       // Who left the group keeps them open.
       for (const stream of streams) stream.destroy();
-      fail(reason);
+      fail(reason, details);
     };
 
     const silence =
@@ -91,7 +100,9 @@ export function executeTalking(
         if (silence) silence.refresh();
         said[name] += text.slice(0, room);
         room -= Buffer.byteLength(text, encoding);
-        if (room < 0) breakOff(`${name} is longer than ${outputLimit} bytes.`);
+        if (room >= 0) return;
+        const code = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER';
+        breakOff(`${name} is longer than ${outputLimit} bytes.`, { code });
       });
     }
     // A program that ends without reading everything tells the reason by its status.
@@ -106,10 +117,10 @@ export function executeTalking(
     child.on('close', end);
     child.on('exit', (code, signal) => {
       if (silence) clearTimeout(silence);
-      if (streams.every(({ readableEnded }) => readableEnded)) return;
       // What a hook left running may keep the streams open for good, and go on writing.
       const hearNoMore = () => {
         for (const stream of streams) stream.removeAllListeners('data').resume();
+        letGo(child);
         end(code, signal);
       };
       // After a long task of the server its timers come first, and then what is there to be read.

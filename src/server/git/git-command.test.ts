@@ -61,14 +61,19 @@ test('a commit ends although its hook left a program running that goes on talkin
   expect(existsSync(join(user.root, 'ended'))).toBe(false);
 });
 
-test.skipIf(process.platform === 'win32')('Ctrl+C in the terminal does not reach Git', async () => {
-  const { user } = await useGitFixture();
-  const groupOf = async (processId: string) => {
-    const alias = `alias.group=!ps -o pgid= -p ${processId}`;
-    return (await runGitCommand(user.root, ['-c', alias, 'group'])).stdout.trim();
-  };
-  expect(await groupOf('$$')).not.toBe(await groupOf(String(process.pid)));
-});
+test.skipIf(process.platform === 'win32')(
+  'Git neither hears Ctrl+C nor asks for a key in the terminal',
+  async () => {
+    const { user } = await useGitFixture();
+    vi.stubEnv('GPG_TTY', '/dev/tty');
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const alias = `alias.place=!echo "$GPG_TTY"; ps -o pgid= -p $$; ps -o pgid= -p ${process.pid}`;
+    const { stdout } = await runGitCommand(user.root, ['-c', alias, 'place']);
+    const [terminal, group, ownGroup] = stdout.split('\n').map((line) => line.trim());
+    expect(terminal).toBe('');
+    expect(group).not.toBe(ownGroup);
+  },
+);
 
 test('a worktree that lost its repository does not find the one around it', async () => {
   const { user } = await useGitFixture({ files: { 'inner/a.md': '' } });

@@ -1,7 +1,6 @@
 // To start Git takes longer than to read a file of a commit, and the server stands still meanwhile. So
 // one Git stays for a while and reads what is asked for next.
-import { Socket } from 'node:net';
-import { spawnApart } from '../talking-command.js';
+import { letGo, spawnApart } from '../talking-command.js';
 import { gitEnvironmentIn } from './git-command.js';
 
 /** On Windows nobody else can tidy up the repository's objects until it ends. */
@@ -57,10 +56,7 @@ function startReader(root: string): ObjectReader {
   git.on('exit', end);
   git.stdin.on('error', end);
   // It keeps no program from ending, and ends with it.
-  git.unref();
-  for (const stream of [git.stdin, git.stdout, git.stderr]) {
-    if (stream instanceof Socket) stream.unref();
-  }
+  letGo(git);
 
   const answers = answersIn(git.stdout);
   const idle = setTimeout(end, IDLE_MS).unref();

@@ -42,7 +42,7 @@ const historyOf = (shown: DocumentTab | undefined) => ({
 describe('a stored tab list', () => {
   test.each([
     ['a//b/./c.md', 'a/b/c.md'],
-    [String.raw` Archive\ guide.md`, ' Archive/ guide.md'],
+    [String.raw` Archive/ a\b.md`, String.raw` Archive/ a\b.md`],
     ['../x.md', undefined],
     ['a/../x.md', undefined],
     ['/etc/x', undefined],

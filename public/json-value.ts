@@ -21,9 +21,12 @@ export function trimmedText(value: unknown): string {
   return textField(value).trim();
 }
 
-/** Blanks at the ends of a path belong to names: " Archive" stands first. */
+/**
+ * Blanks at the ends of a path belong to names: " Archive" stands first. So does "\" on all systems but
+ * Windows, where the server writes "/" for it.
+ */
 export function pathText(value: unknown): string {
-  return trimmedText(value) === '' ? '' : textField(value).replaceAll('\\', '/');
+  return trimmedText(value) === '' ? '' : textField(value);
 }
 
 /** Whether a value is an object with just these members. */

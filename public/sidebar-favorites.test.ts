@@ -22,7 +22,7 @@ const folders = (count: number) =>
   }));
 
 test.each([
-  [String.raw` Archive\guide.md`, ' Archive/guide.md'],
+  [String.raw` Archive/a\b.md`, String.raw` Archive/a\b.md`],
   ['./docs//guide.md', 'docs/guide.md'],
   ['docs/guide.md/', 'docs/guide.md'],
   ['docs/./guide.md', undefined],

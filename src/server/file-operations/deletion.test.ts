@@ -100,6 +100,18 @@ test('content that only the disk holds asks for a second confirmation', async ()
   expect(existsSync(draft)).toBe(false);
 });
 
+test.skipIf(path.sep === '\\')('a "\\" in a name leads to no other file', async () => {
+  const server = await useTestServer({ 'notes/plan.md': 'theirs' });
+  const name = String.raw`notes\plan.md`;
+  await writeFile(path.join(server.root, name), 'mine');
+  expect((await server.ask('/api/git-status')).json()).toMatchObject({ changes: [{ path: name }] });
+  const { fingerprint } = await previewDeletion(server, name);
+  const request = { path: name, fingerprint, confirmUnrecoverable: true };
+  expect((await server.post('/api/delete-path', request)).status).toBe(200);
+  expect(await readdir(server.root)).toEqual(['.git', 'notes']);
+  expect(await readdir(path.join(server.root, 'notes'))).toEqual(['plan.md']);
+});
+
 test('a file touched since the preview stays', async () => {
   const server = await useTestServer({ 'a.md': '' });
   const { fingerprint } = await previewDeletion(server, 'a.md');

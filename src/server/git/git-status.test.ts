@@ -11,7 +11,7 @@ test.each([
   ['C  copy.md\0a.md\0', { path: 'copy.md', oldPath: 'a.md', status: 'copied', rawStatus: 'C ' }],
   ['AD a.md\0', { path: 'a.md', status: 'deleted', rawStatus: 'AD' }],
   ['UU a.md\0', { path: 'a.md', status: 'modified', rawStatus: 'UU' }],
-  [' M docs\\a.md\0', { path: 'docs/a.md', status: 'modified', rawStatus: ' M' }],
+  [' M ./docs/a.md\0', { path: 'docs/a.md', status: 'modified', rawStatus: ' M' }],
 ])('reads %j', (output, change) => {
   expect(repositoryChangesFromPorcelain(output)).toEqual([change]);
 });

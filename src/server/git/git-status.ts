@@ -4,6 +4,7 @@ import type {
   RepositoryChangeStatus,
 } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { toPosixPath } from '../repository/paths.js';
 import { queueGitOperation } from '../write-queue.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { withoutOutdatedSubmodules } from './git-inner-repositories.js';
@@ -18,7 +19,7 @@ export const GIT_STATUS_ARGUMENTS: readonly string[] = [
 ];
 
 export function normalizeGitPath(path: string): string {
-  return path.replaceAll('\\', '/').replace(/^(?:\.\/|\/)/, '');
+  return toPosixPath(path).replace(/^(?:\.\/|\/)/, '');
 }
 
 function statusLabel(rawStatus: string): RepositoryChangeStatus {

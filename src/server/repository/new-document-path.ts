@@ -5,7 +5,13 @@ import { messageCatalog } from '../../../public/i18n.js';
 import { pathText } from '../../../public/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
-import { isGitOwned, isInsideFolder, relativeRepositoryPath, type RootedPath } from './paths.js';
+import {
+  isGitOwned,
+  isInsideFolder,
+  relativeRepositoryPath,
+  type RootedPath,
+  toPosixPath,
+} from './paths.js';
 import { holdsUnsupportedCharacter, isDeviceName } from './portable-names.js';
 
 export const NEW_DOCUMENT_MESSAGES = messageCatalog({
@@ -97,7 +103,7 @@ export async function resolveNewDocumentPath(
 }
 
 function normalizeRelativeDirectory(directory: string): string | null {
-  const text = pathText(directory);
+  const text = toPosixPath(pathText(directory));
   if (text === '' || text === '.') return '';
   if (path.posix.isAbsolute(text) || path.win32.isAbsolute(text)) return null;
   const isPlain = text

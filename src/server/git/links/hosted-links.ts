@@ -83,7 +83,7 @@ export function normalizeCorvaneLinkTarget(parts: LinkTargetParts): DeepLinkTarg
   if (asksForWorktree && (isLocal || !worktree)) return null;
 
   // A blank may begin the name of a folder; a document's name ends in letters.
-  const requestedFile = pathText(parts.file).trimEnd();
+  const requestedFile = pathText(parts.file).replaceAll('\\', '/').trimEnd();
   const file = requestedFile && normalizeDocumentPath(requestedFile);
   if (file === null) return null;
   if (isLocal) return { repoRoot, file };

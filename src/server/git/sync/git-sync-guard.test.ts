@@ -48,7 +48,15 @@ test('an untracked file is a change, a linked worktree is none', async () => {
 });
 
 test('a selection keeps only paths inside the worktree, each once', () => {
-  const files = ['docs\\a.md', './docs/a.md', '/docs/a.md', '../x.md', 'a/../b.md', '', null];
+  const files = [
+    path.join('docs', 'a.md'),
+    './docs/a.md',
+    '/docs/a.md',
+    '../x.md',
+    'a/../b.md',
+    '',
+    null,
+  ];
   expect(normalizeSelectedFiles([...files, '.git/config', 'sub/.git/x'])).toEqual([
     'docs/a.md',
     'sub/.git/x',

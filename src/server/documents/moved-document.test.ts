@@ -33,3 +33,18 @@ test('a document is found under the name that it was given elsewhere, and no oth
   await server.git('rm', '--quiet', 'a.md');
   expect(await placeOf('a.md')).toEqual({ document: null });
 });
+
+test('a document is found behind a signed commit, whatever Git says of signatures', async () => {
+  const server = await useTestServer({ 'plan.md': 'All that we want to do next.\n' });
+  const signer = path.join(server.root, '../signer');
+  const signature = '-----BEGIN PGP SIGNATURE-----\\n\\n-----END PGP SIGNATURE-----\\n';
+  const script = `#!/bin/sh\nprintf '\\n[GNUPG:] SIG_CREATED \\n' >&2\nprintf -- '${signature}'\n`;
+  await writeFile(signer, script, { mode: 0o755 });
+  await server.git('config', 'gpg.program', signer);
+  await server.git('config', 'log.showSignature', 'true');
+  await server.git('mv', 'plan.md', 'next.md');
+  await server.git('commit', '--quiet', '--gpg-sign=Ann', '--message', 'Rename');
+  await writeFile(path.join(server.root, 'next.md'), 'All that we want to do next week.\n');
+  const answer = await server.ask('/api/moved-document?file=plan.md');
+  expect(answer.json()).toMatchObject({ document: { path: 'next.md' } });
+});

@@ -12,6 +12,7 @@ import {
   worktreeDisplayPath,
 } from './git-worktrees.js';
 import { githubBlobRootOfRemote, githubRepositoryIdentityFromRemote } from './github-remote.js';
+import { findRepoRoot } from './paths.js';
 import { createRepositoryInfo, findGithubRepositoryRoot } from './repositories.js';
 
 let folder: string;
@@ -65,6 +66,27 @@ test('a worktree whose Git folder is elsewhere is the primary one', async () => 
   expect(await listGitWorktrees(inner)).toMatchObject([
     { root: inner, primary: true, current: true },
   ]);
+});
+
+test.skipIf(process.platform === 'win32')('folders may end with a blank', async () => {
+  const [root, commonDir] = [path.join(folder, 'notes '), path.join(folder, 'git ')];
+  await git(folder, 'init', '-q', '--separate-git-dir', commonDir, root);
+  expect(await findRepoRoot(root)).toBe(root);
+  expect(await createRepositoryInfo(root)).toMatchObject({ id: 'notes ', root, commonDir });
+});
+
+test('beside a bare repository the oldest worktree that is there gives the name', async () => {
+  const bare = path.join(folder, 'notes.git');
+  await git(folder, 'clone', '-q', '--bare', repo, bare);
+  for (const name of ['third', 'second', 'first']) {
+    await git(bare, 'worktree', 'add', '-q', '--detach', path.join(folder, name));
+  }
+  for (const id of ['third', 'second']) {
+    const repositoryRoot = path.join(folder, id);
+    const info = await createRepositoryInfo(path.join(folder, 'first'));
+    expect(info).toMatchObject({ id, repositoryRoot });
+    await rm(repositoryRoot, { recursive: true });
+  }
 });
 
 test('a folder that is no worktree is named, be it missing, plain or a bare repository', async () => {

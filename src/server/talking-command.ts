@@ -8,6 +8,7 @@ import {
   spawnSync,
 } from 'node:child_process';
 import { Socket } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ExternalCommandResult } from './external-command.js';
 
 const isWindows = process.platform === 'win32';
@@ -108,9 +109,7 @@ export function executeTalking(
     // A program that ends without reading everything tells the reason by its status.
     child.stdin.on('error', () => undefined).end(input, encoding);
 
-    let lastWords: NodeJS.Timeout | undefined;
     const end = (code: number | null, signal: NodeJS.Signals | null) => {
-      clearTimeout(lastWords);
       if (code === 0) resolve(said);
       else fail(withoutProgress(said.stderr), { code, signal });
     };
@@ -124,7 +123,7 @@ export function executeTalking(
         end(code, signal);
       };
       // After a long task of the server its timers come first, and then what is there to be read.
-      lastWords = setTimeout(() => setImmediate(hearNoMore), LAST_WORDS_MS);
+      void wait(LAST_WORDS_MS, undefined, { ref: false }).then(() => setImmediate(hearNoMore));
     });
   });
 }

@@ -38,7 +38,7 @@ test('a document is found behind a signed commit, whatever Git says of signature
   const server = await useTestServer({ 'plan.md': 'All that we want to do next.\n' });
   const signer = path.join(server.root, '../signer');
   const signature = '-----BEGIN PGP SIGNATURE-----\\n\\n-----END PGP SIGNATURE-----\\n';
-  const script = `#!/bin/sh\nprintf '\\n[GNUPG:] SIG_CREATED \\n' >&2\nprintf -- '${signature}'\n`;
+  const script = `#!/bin/sh\ncat > /dev/null\nprintf '\\n[GNUPG:] SIG_CREATED \\n' >&2\nprintf -- '${signature}'\n`;
   await writeFile(signer, script, { mode: 0o755 });
   await server.git('config', 'gpg.program', signer);
   await server.git('config', 'log.showSignature', 'true');

@@ -82,7 +82,7 @@ export function normalizeCorvaneLinkTarget(parts: LinkTargetParts): DeepLinkTarg
   const asksForWorktree = (parts.worktree ?? '').trim() !== '';
   if (asksForWorktree && (isLocal || !worktree)) return null;
 
-  // A blank may begin the name of a folder; a document's name ends in letters.
+  // A blank may begin the name of a folder; a document's name ends in letters. Links come from all systems.
   const requestedFile = pathText(parts.file).replaceAll('\\', '/').trimEnd();
   const file = requestedFile && normalizeDocumentPath(requestedFile);
   if (file === null) return null;

@@ -9,7 +9,7 @@ import {
 } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
 import { runGitCommand } from '../git/git-command.js';
-import { entryStatus } from './entry-types.js';
+import { visibleStatus } from './entry-types.js';
 import {
   currentWorktreeBranch,
   gitCommonDirectory,
@@ -43,7 +43,7 @@ async function defaultDocument(repoRoot: string): Promise<string> {
  */
 function oldestWorktree(worktrees: readonly WorktreeInfo[]): WorktreeInfo | undefined {
   const madeAt = ({ root }: WorktreeInfo): number =>
-    entryStatus(path.join(worktreeGitFolder(root), 'commondir'))?.mtimeMs ?? Infinity;
+    visibleStatus(path.join(worktreeGitFolder(root), 'commondir'))?.mtimeMs ?? Infinity;
   return worktrees
     .filter((worktree) => !worktree.bare)
     .sort((one, other) => madeAt(one) - madeAt(other))[0];

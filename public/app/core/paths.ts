@@ -2,7 +2,7 @@ import { MARKDOWN_ENDING } from '../../file-address.js';
 import { fileTypeForPath } from '../../file-types.js';
 import { t } from './start-values.js';
 
-const segmentsOf = (path: string) => path.replaceAll('\\', '/').split('/').filter(Boolean);
+const segmentsOf = (path: string) => path.split('/').filter(Boolean);
 
 export function parentDirectoryPath(path: string): string {
   return segmentsOf(path).slice(0, -1).join('/');

@@ -1,4 +1,5 @@
-import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -57,6 +58,25 @@ test('the first repository is chosen, and its last words outlive the app', async
   app = await startDesktopApp(folder);
   await app.page().waitForSelector('.cm-content >> text=Last words.');
   await expect.poll(() => app.page().title()).toMatch(/^Corvane.* - notes$/);
+});
+
+test('without a terminal the page asks what to do with text that cannot be saved', async () => {
+  const notes = await createRepository('notes');
+  app = await startDesktopApp(folder, ['--repo', notes]);
+  app.process.stdin?.end();
+  await app.page().click('text=Source');
+  await app.page().click('.cm-content');
+  await rm(path.join(notes, 'README.md'));
+  await app.page().keyboard.type('Kept ');
+  app.process.kill();
+  await app.page().click('dialog >> text=Stay');
+  await app.page().keyboard.type('here');
+  await app.page().waitForSelector('.cm-content >> text=Kept here');
+
+  const ended = once(app.process, 'exit');
+  app.process.kill();
+  await app.page().click('dialog >> text=Leave without saving');
+  expect(await ended).toEqual([0, null]);
 });
 
 test('the panel lists the open repositories, to switch, sort and remove them', async () => {

@@ -9,6 +9,7 @@ import { findMenuItem } from '../menus.js';
 import type { Menu, Page, Shell, ShellEvents, ShellView } from '../types.js';
 import { type InstanceLock, lockInstance } from './instance-lock.js';
 import { readKeys } from './keys.js';
+import { askInPage } from './page-question.js';
 import { createTargets } from './targets.js';
 import { createTerminal } from './terminal.js';
 import { createBridgedView, createMissingView } from './view.js';
@@ -160,7 +161,7 @@ export function createChromiumShell({
     },
     setMenu: (next) => void (menus = next),
 
-    messageBox: terminal.messageBox,
+    messageBox: async (box) => (await terminal.messageBox(box)) ?? askInPage(window?.page, box),
     errorBox: async (title, text) => terminal.say(`${title}\n${text}`),
     chooseFolder: (title) => terminal.askForPath(title),
     chooseSaveFile: ({ title, path: proposal }) => terminal.askForPath(title, proposal),

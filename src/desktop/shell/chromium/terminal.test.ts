@@ -22,11 +22,11 @@ test('typed lines answer one dialog after the other, choose from the menu and pr
   const answers = Promise.all([
     terminal.messageBox(box),
     terminal.askForPath('Open Repository'),
-    terminal.messageBox({ ...box, cancelId: 1 }),
+    terminal.messageBox(box),
   ]);
   input.write('menu\nmenu File > Export PDF...\nkey Control+O\nno number\n1\n/notes\n');
   input.end();
-  expect(await answers).toEqual([0, '/notes', 1]);
+  expect(await answers).toEqual([0, '/notes', null]);
   expect(click).toHaveBeenCalledOnce();
   expect(press).toHaveBeenCalledWith('Control+O');
   expect(String(output.read())).toContain('menu File > Export PDF...\n');

@@ -4,7 +4,8 @@ import { isMenu } from '../menus.js';
 import type { Menu, MenuItem, MessageBox } from '../types.js';
 
 interface Terminal {
-  readonly messageBox: (box: MessageBox) => Promise<number>;
+  /** Null when nobody can answer any more. */
+  readonly messageBox: (box: MessageBox) => Promise<number | null>;
   /** Empty when the user gives none. */
   readonly askForPath: (title: string, proposal?: string) => Promise<string>;
   readonly say: (text: string) => void;
@@ -79,14 +80,14 @@ export function createTerminal({
 
   return {
     say,
-    messageBox: ({ message, detail, buttons, cancelId = 0 }) =>
+    messageBox: ({ message, detail, buttons }) =>
       new Promise((resolve) => {
         const choices = buttons.map((label, index) => `[${index + 1}] ${label}`).join('  ');
         ask({
           text: [message, detail, choices].filter(Boolean).join('\n'),
           answer: (line) => {
-            const index = line === null ? cancelId : Number(line) - 1;
-            if (buttons[index] === undefined) return false;
+            const index = line === null ? null : Number(line) - 1;
+            if (index !== null && buttons[index] === undefined) return false;
             resolve(index);
             return true;
           },

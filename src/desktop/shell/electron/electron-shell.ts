@@ -9,7 +9,6 @@ import {
   nativeTheme,
   powerMonitor,
   screen,
-  session,
   shell as system,
   systemPreferences,
 } from 'electron';
@@ -58,9 +57,6 @@ const windowsServices: WindowsServices = {
   writeShortcut: (file, options) => system.writeShortcutLink(file, 'create', { ...options }),
 };
 
-/** All that the pages need. Whatever else a page asks for would be granted, and nobody told. */
-const PERMISSIONS: ReadonlySet<string> = new Set(['clipboard-sanitized-write', 'fullscreen']);
-
 /** The real application shell. It only translates: nobody can run it where the project is built. */
 export function createElectronShell(): Shell {
   const { on, tell } = createListeners<ShellEvents>();
@@ -76,10 +72,6 @@ export function createElectronShell(): Shell {
   app.on('window-all-closed', () => tell('all-windows-closed'));
   app.on('activate', () => tell('activate'));
   void app.whenReady().then(() => {
-    // Also what the scripts of a shown HTML file want, and other programs that their addresses name.
-    session.defaultSession.setPermissionRequestHandler((_page, permission, answer) =>
-      answer(PERMISSIONS.has(permission)),
-    );
     powerMonitor.on('lock-screen', () => tell('lock'));
     powerMonitor.on('unlock-screen', () => tell('unlock'));
     powerMonitor.on('suspend', () => tell('suspend'));

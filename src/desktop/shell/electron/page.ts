@@ -2,6 +2,7 @@ import type { WebContents, WebPreferences } from 'electron';
 import { reloadAfterCrash } from '../crashed-page.js';
 import { nextPaint } from '../next-paint.js';
 import type { Page } from '../types.js';
+import { limitPermissions } from './permissions.js';
 
 /** What every page of the app is kept to. */
 export const ISOLATED_PAGE: WebPreferences = {
@@ -21,6 +22,7 @@ export function pageOf(contents: WebContents): Page {
 }
 
 export function createElectronPage(contents: WebContents): Page {
+  limitPermissions(contents.session);
   contents.setWindowOpenHandler(() => ({ action: 'deny' }));
   // A page with unsaved text has no say in its moves, not even in the addresses by which it asks the
   // program for something: these come to `onNavigate` only afterwards.

@@ -81,18 +81,23 @@ function pretendInstalledBuild(program: string, serviceUrl: string): void {
 async function useWindowsUpdate(folder: string) {
   const startedFile = path.join(folder, 'started');
   const program = `#!/bin/sh\nprintf '%s\\n' "$@" > '${startedFile}.part'\nmv '${startedFile}.part' '${startedFile}'\n`;
-  const archive = zipArchive([{ name: 'Corvane 3.1.0/Corvane.exe', text: program }]);
+  const archive = zipArchive([
+    { name: 'Corvane 3.1.0/Corvane.exe', text: program },
+    { name: 'Corvane 3.1.0/ffmpeg.dll', text: 'library' },
+  ]);
   const service = await useHostedService('3.1.0', `win32-${process.arch}`, archive);
   const localAppData = path.join(folder, 'Local App Data');
   pretendInstalledBuild(path.join(localAppData, 'Corvane/app/Corvane.exe'), service.url);
   vi.stubEnv('LOCALAPPDATA', localAppData);
   await mkdir(path.dirname(process.execPath), { recursive: true });
-  const prepared = 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0/Corvane.exe';
+  const prepared = path.join(localAppData, 'Corvane/updates/3.1.0/extracted/Corvane 3.1.0');
   const prepare = async (shell: MemoryShell) => {
     expect(shell.choose('File', 'Check for Updates...')).toBe(true);
     await expect.poll(() => state.desktopUpdateStatus.state).toBe('downloaded');
+    await chmod(path.join(prepared, 'Corvane.exe'), 0o755);
   };
   return {
+    prepared,
     prepare,
     told: service.told,
     start: (args: readonly string[] = []) =>
@@ -100,7 +105,6 @@ async function useWindowsUpdate(folder: string) {
     /** Quits with the update, and answers the arguments that the newer version gets. */
     update: async (shell: MemoryShell): Promise<readonly string[]> => {
       await prepare(shell);
-      await chmod(path.join(localAppData, prepared), 0o755);
       shell.quit();
       await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
       const started = await vi.waitFor(() => readFile(startedFile, 'utf8'), 10_000);
@@ -156,18 +160,21 @@ test('a folder that a link names while the app quits is not opened after Cancel,
   expect(state.activeServer).toBeNull();
 });
 
-test('"Restart" brings the app back, also where the update cannot be started', async () => {
-  const { folder } = await useGitFixture();
-  const { start, prepare } = await useWindowsUpdate(folder);
-  const { shell } = await start();
-  await prepare(shell);
-  await rm(path.join(folder, 'Local App Data/Corvane/updates'), { recursive: true });
-  await state.updateController?.handleUpdateAction();
-  expect(shell.calls.slice(-2)).toEqual([
-    ['relaunch', []],
-    ['exit', 0],
-  ]);
-});
+test.each(['Corvane.exe', 'ffmpeg.dll'])(
+  '"Restart" brings the app back where %s is lost',
+  async (file) => {
+    const { folder } = await useGitFixture();
+    const { prepared, start, prepare } = await useWindowsUpdate(folder);
+    const { shell } = await start();
+    await prepare(shell);
+    await rm(path.join(prepared, file));
+    await state.updateController?.handleUpdateAction();
+    expect(shell.calls.slice(-2)).toEqual([
+      ['relaunch', []],
+      ['exit', 0],
+    ]);
+  },
+);
 
 test('on macOS the system’s updater gets the next version, and replaces the app where it stands', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-official-'));

@@ -23,7 +23,11 @@ import {
   pruneObsoleteMacUpdatePackages,
 } from './mac/updater-cache.js';
 import { showDesktopUpdateStatus } from './update-status.js';
-import { prepareWindowsAppUpdate, windowsPreparedUpdateLaunch } from './windows/update-cache.js';
+import {
+  prepareWindowsAppUpdate,
+  requireWholeWindowsUpdate,
+  windowsPreparedUpdateLaunch,
+} from './windows/update-cache.js';
 
 /** Where the platform's updater keeps its packages on macOS. */
 function macUpdaterCache() {
@@ -70,7 +74,10 @@ export function installUpdateController(): void {
     },
     async prepareWindowsUpdate(manifest) {
       const prepared = await prepareWindowsAppUpdate({ manifest, files: shell.files });
-      return () => windowsPreparedUpdateLaunch({ prepared, args: launchArgs });
+      return async () => {
+        await requireWholeWindowsUpdate(prepared, { files: shell.files });
+        await windowsPreparedUpdateLaunch({ prepared, args: launchArgs });
+      };
     },
     prepareMacUpdateInstallation: () =>
       preserveMacUpdateAppPath({

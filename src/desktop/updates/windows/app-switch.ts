@@ -20,7 +20,8 @@ export async function quietly(work: Promise<unknown>): Promise<void> {
 }
 
 const PUT_ASIDE = /^\.previous-\d+$/;
-const NEW_COPY = /^\.installing-\d+(?:\.partial)?$/;
+/** Who shuts the machine down right after quitting leaves one of them, as large as the app. */
+const SPARE_APP = /^\.(?:previous|installing)-\d+$|\.partial$/;
 
 function foldersBesideApp(
   { installParent }: WindowsInstallation,
@@ -45,11 +46,11 @@ export function appPutAside(
 }
 
 /** Once the app in its place has started nobody needs the others. What is held goes another time. */
-export async function removeAppsPutAside(
-  { installed }: WindowsInstallPlan,
+export async function removeSpareApps(
+  installed: WindowsInstallation,
   system: InstallSystem,
 ): Promise<void> {
-  for (const folder of foldersBesideApp(installed, system, PUT_ASIDE)) {
+  for (const folder of foldersBesideApp(installed, system, SPARE_APP)) {
     // The program first: without it the rest is never taken for an app.
     const program = win32.join(folder, WINDOWS_EXECUTABLE);
     await quietly(system.remove(program).then(() => system.remove(folder)));
@@ -63,11 +64,7 @@ export async function undoInterruptedSwitch(
 ): Promise<void> {
   const previousRoot = appPutAside(plan.installed, system);
   if (previousRoot) await rollbackWindowsAppSwitch({ ...plan, previousRoot }, system);
-  await removeAppsPutAside(plan, system);
-  // Who shuts the machine down right after quitting leaves one each time, as large as the app.
-  for (const copy of foldersBesideApp(plan.installed, system, NEW_COPY)) {
-    await quietly(system.remove(copy));
-  }
+  await removeSpareApps(plan.installed, system);
 }
 
 /** The copy gets its name as a whole: half of an app would count as one. */

@@ -8,7 +8,7 @@ import {
 import type { InstallSystem } from './install-system.js';
 import { bootstrapWindowsApp, type WindowsInstallProgress } from './install.js';
 import { type AppBehaviour, LOCAL_APP_DATA, useWindowsMachine } from './testing/machine.js';
-import { cleanupLegacyWindowsInstallationAfterRename } from './upkeep.js';
+import { cleanupLegacyWindowsInstallationAfterRename, removeSpareAppsOfWindows } from './upkeep.js';
 
 const HOME = `${LOCAL_APP_DATA}\\Corvane`;
 const APP = `${HOME}\\app`;
@@ -229,6 +229,26 @@ test.each([
     }
   },
 );
+
+test('wherever the machine stops, the app that runs afterwards leaves no copy beside it', async () => {
+  const execPath = `${APP}\\Corvane.exe`;
+  let hasStopped = true;
+  for (let last = 0; hasStopped; last += 1) {
+    const stopped = await stopUpdate('works', false, last);
+    ({ hasStopped } = stopped);
+    const { system, wholeVersion } = stopped.machine;
+    const copies = async () => {
+      await removeSpareAppsOfWindows({ localAppData: LOCAL_APP_DATA }, { execPath, system });
+      return system.list(HOME).filter((name) => /^\.(?:previous|installing)/.test(name));
+    };
+    if (wholeVersion(APP) === '') continue;
+    // Until then the old version may have to come back.
+    const isUntried = system.exists(`${APP}\\install-state.json`);
+    expect(await copies(), `step ${last}`).toHaveLength(isUntried ? 1 : 0);
+    await system.start(execPath, []);
+    expect(await copies(), `step ${last}`).toEqual([]);
+  }
+});
 
 test.each<[string, string, AppBehaviour | 'runs' | 'lacks files', string]>([
   ['the same version', '3.0.2', 'works', '3.0.2'],

@@ -4,7 +4,7 @@ import {
   appPutAside,
   copyPackage,
   quietly,
-  removeAppsPutAside,
+  removeSpareApps,
   rollbackWindowsAppSwitch,
   switchToNewApp,
   undoInterruptedSwitch,
@@ -244,7 +244,7 @@ export async function bootstrapWindowsApp(options: WindowsInstallOptions): Promi
   }
 
   await cleanupLegacyWindowsInstallation(plan, system);
-  await removeAppsPutAside(plan, system);
+  await removeSpareApps(plan.installed, system);
   onProgress({
     phase: 'complete',
     percent: 100,

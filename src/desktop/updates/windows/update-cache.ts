@@ -187,6 +187,22 @@ export async function prepareWindowsAppUpdate({
   });
 }
 
+/**
+ * An antivirus program may have taken a file meanwhile. Windows starts what is left of an app, and that
+ * ends before it can say or start anything.
+ */
+export async function requireWholeWindowsUpdate(
+  { version, archivePath }: PreparedWindowsUpdate,
+  {
+    localAppData = process.env['LOCALAPPDATA'] ?? '',
+    files = fs,
+  }: { readonly localAppData?: string; readonly files?: Files } = {},
+): Promise<void> {
+  const { extractRoot } = windowsUpdateCachePaths({ localAppData, version });
+  if (await isUnpacked(archivePath, { folder: extractRoot, files })) return;
+  throw new Error(`The package of Corvane ${version} has lost a file.`);
+}
+
 /** Starts the new version, which waits for this process to end and then installs itself. */
 export async function windowsPreparedUpdateLaunch({
   prepared,

@@ -3,6 +3,7 @@ import type { WindowsShortcut } from '../../shell/types.js';
 import { state } from '../../state.js';
 import type { LanguageOptions } from '../../texts/language.js';
 import { createApplicationTranslator } from '../../texts/translators.js';
+import { removeSpareApps } from './app-switch.js';
 import { installSystem, type InstallSystem } from './install-system.js';
 import { holdsInstallation, removeInstallation } from './install.js';
 import {
@@ -81,6 +82,16 @@ export async function cleanupLegacyWindowsInstallationAfterRename(
   return hasRemoved;
 }
 
+/** Frees what an installation left that was cut short, once the app that runs has proved itself. */
+export async function removeSpareAppsOfWindows(
+  appData: WindowsAppData,
+  { execPath, system }: { readonly execPath: string; readonly system: InstallSystem },
+): Promise<void> {
+  const installed = windowsInstalledAppPaths(appData);
+  if (!isSameWindowsPath(execPath, installed.executable)) return;
+  if (!system.exists(installed.untriedStateFile)) await removeSpareApps(installed, system);
+}
+
 /** Waits until the start is over: nobody needs the room at once. */
 export function scheduleWindowsUpdateCacheCleanup(): void {
   const appData = installedAppData();
@@ -90,10 +101,9 @@ export function scheduleWindowsUpdateCacheCleanup(): void {
   const timer = setTimeout(() => {
     void cleanupWindowsUpdateCache({ localAppData, currentVersion, files });
     const system = installSystem(files);
-    void cleanupLegacyWindowsInstallationAfterRename(appData, {
-      execPath: process.execPath,
-      system,
-    });
+    const app = { execPath: process.execPath, system };
+    void removeSpareAppsOfWindows(appData, app);
+    void cleanupLegacyWindowsInstallationAfterRename(appData, app);
   }, CLEANUP_DELAY_MS);
   timer.unref();
 }

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { CHANGE_PATIENCE_MS } from '../server/orderly-end.js';
 import { ownArguments } from './own-start.js';
 import { mayLeaveWorkbench } from './repository/leave-workbench.js';
 import { closeActiveServer } from './repository/server.js';
@@ -9,16 +10,14 @@ import { saveCurrentWindowState } from './window/window-state.js';
 /** A save that takes longer has reached the server, which finishes it before it closes. */
 const SAVE_PATIENCE_MS = 3000;
 
-/** As long as a server waits for its own changes. */
-const CHANGE_PATIENCE_MS = 10_000;
-
 /** Answers true once: for the caller that shall end the app. */
 async function beginToQuit(): Promise<boolean> {
   if (state.isQuitting) return false;
-  const leaving = mayLeaveWorkbench(SAVE_PATIENCE_MS);
-  state.quitDecision = leaving;
-  const mayLeave = await leaving;
-  state.quitDecision = null;
+  const decision = mayLeaveWorkbench(SAVE_PATIENCE_MS).finally(() => {
+    state.quitDecision = null;
+  });
+  state.quitDecision = decision;
+  const mayLeave = await decision;
   // Who quits twice is asked once, and both wait for the answer.
   if (!mayLeave || state.isQuitting) return false;
   state.isQuitting = true;
@@ -58,7 +57,7 @@ export async function quitAfterClosingServer(): Promise<void> {
       saveCurrentWindowState,
       () => mainWindow?.destroyed() === false && mainWindow.destroy(),
       () => closeActiveServer(),
-      () => Promise.race([state.lastLinkChange, wait(CHANGE_PATIENCE_MS)]),
+      () => Promise.race([state.linkChanges, wait(CHANGE_PATIENCE_MS)]),
       () => telemetryUploadScheduler?.shutdown() ?? telemetryClient?.shutdown(lastUpload),
       () => {
         state.isEverythingClosed = true;

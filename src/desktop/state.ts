@@ -49,8 +49,8 @@ interface DesktopState {
   activeServer: DesktopServerHandle | null;
   /** When the server that was closed last has finished its changes. */
   lastServerEnd: Promise<void>;
-  /** Settles when what a shared link last changed in a repository is done. */
-  lastLinkChange: Promise<unknown>;
+  /** Settles when all that shared links change in repositories is done. */
+  linkChanges: Promise<unknown>;
   /** As last read or written: every write of the configuration answers the next value. */
   desktopRepositoryState: DesktopConfig;
 
@@ -104,7 +104,7 @@ export function beginState(shell: Shell): void {
     rebuildMenu: () => undefined,
     activeServer: null,
     lastServerEnd: Promise.resolve(),
-    lastLinkChange: Promise.resolve(),
+    linkChanges: Promise.resolve(),
     desktopRepositoryState: normalizeDesktopConfig(null, { newInstall: true }),
     settingsCenter: null,
     settingsBridges: new WeakSet(),

@@ -4,7 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { HttpStatusError } from '../http-status-error.js';
 import { sendFailure } from './http/answers.js';
 
-const PATIENCE_MS = 10_000;
+/** For changes of the repository that still run. */
+export const CHANGE_PATIENCE_MS = 10_000;
 
 /** A page that is closed together with its server sends its last words at this moment. */
 const LAST_WORDS_MS = 250;
@@ -32,7 +33,7 @@ export function createOrderlyEnd(): OrderlyEnd {
     isClosed = true;
     // One that never listened is closed already, and says so with an error.
     const closed = new Promise<unknown>((resolve) => server.close(resolve));
-    await Promise.race([Promise.all(running), wait(PATIENCE_MS, undefined, { ref: false })]);
+    await Promise.race([Promise.all(running), wait(CHANGE_PATIENCE_MS, undefined, { ref: false })]);
     server.closeAllConnections();
     await closed;
   }

@@ -18,7 +18,7 @@ import {
   type LinkedRepositoryChoice,
   locateLinkedRepository,
 } from './linked-repository.js';
-import { endInWindow, endWithoutDocument } from './request-ends.js';
+import { endInWindow, endWithoutDocument, recordEnd, type RequestEnd } from './request-ends.js';
 import { logDesktopHandoff } from './web-handoff.js';
 
 /** Most of what synchronizes stands behind it: the window comes up while that loads. */
@@ -41,14 +41,14 @@ async function chooseFolder(
   return repoRoot && isFromLink ? admitLinkedFolder(repoRoot) : { status: 'selected', repoRoot };
 }
 
-async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): Promise<void> {
+async function openRequest(request: LocalOpenRequest | RepositoryOpenRequest): Promise<RequestEnd> {
   await logDesktopHandoff('received', request);
   const choice = await chooseFolder(request);
   if (choice.status !== 'selected') return endWithoutDocument(request, choice);
 
   const { repoRoot } = choice;
   const isOpen = await (repoRoot ? openKnownRepository(repoRoot, request.file) : showApp());
-  await endInWindow(request, isOpen, {
+  return endInWindow(request, isOpen, {
     status: 'error',
     failureReason: 'repository_open_failed',
     detail: 'repository or document did not open',
@@ -63,27 +63,43 @@ async function explainOnHomePage(request: DesktopOpenRequest, error: unknown): P
   await showHomePage({ errorState, closeActiveRepository: false });
 }
 
-const opening = new Set<string>();
-
-/** Opens what a command line or a link names. Whatever fails, the app goes on. */
-export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
-  const asked = JSON.stringify(request);
-  // Who clicks a link twice wants it once.
-  if (state.isQuitting || opening.has(asked)) return;
-  opening.add(asked);
+/** Whatever fails, the app goes on. */
+async function openOrExplain(request: DesktopOpenRequest): Promise<RequestEnd> {
   try {
-    if (!('share' in request)) await openRequest(request);
-    else await (await loadSharedLinks()).openSharedDesktopRequest(request);
+    if (!('share' in request)) return await openRequest(request);
+    return await (await loadSharedLinks()).openSharedDesktopRequest(request);
   } catch (error) {
     console.error('Could not open what was asked for', error);
     await explainOnHomePage(request, error);
-    await endWithoutDocument(request, {
+    return endWithoutDocument(request, {
       status: 'error',
       failureReason: 'unknown',
       detail: errorText(error),
     });
-  } finally {
-    opening.delete(asked);
+  }
+}
+
+interface Opening {
+  readonly handoff: string | undefined;
+  readonly end: Promise<RequestEnd>;
+}
+
+const openings = new Map<string, Opening>();
+
+/** Opens what a command line or a link names. Who clicks a link twice wants it once. */
+export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
+  if (state.isQuitting) return;
+  const { handoff, ...target } = request;
+  const key = JSON.stringify(target);
+  const first = openings.get(key);
+  if (!first) {
+    const end = openOrExplain(request).finally(() => openings.delete(key));
+    openings.set(key, { handoff, end });
+    await end;
+  } else if (first.handoff !== handoff) {
+    // Each click may have opened a web page of its own, which waits to hear of it.
+    await logDesktopHandoff('received', request);
+    await recordEnd(request, await first.end);
   }
 }
 
@@ -97,15 +113,18 @@ function argumentsFor(request: DesktopOpenRequest, args: readonly string[]): rea
   return [...(repoRoot ? [`--repo=${repoRoot}`] : []), ...(file ? [`--file=${file}`] : [])];
 }
 
+/** Until a quit is decided nobody knows whether this run opens it or the next one. */
+function onceQuitIsDecided(receive: () => void): void {
+  const { quitDecision } = state;
+  if (!quitDecision) return receive();
+  // It may wait for an answer, behind other windows.
+  focusMainWindow();
+  void quitDecision.then(receive, receive);
+}
+
 /** Takes what the system hands over while the app runs, or before it can open anything. */
 function receiveDesktopRequest(args: readonly string[], folder?: string): void {
-  const { isDesktopReady, quitDecision } = state;
-  if (quitDecision) {
-    // It may wait for an answer, behind other windows.
-    focusMainWindow();
-    void quitDecision.then(() => receiveDesktopRequest(args, folder));
-    return;
-  }
+  const { isDesktopReady } = state;
   const request = parseDesktopArgs(args, { folder });
   if (state.isQuitting) {
     state.nextStart = argumentsFor(request, args);
@@ -127,15 +146,16 @@ function receiveDesktopRequest(args: readonly string[], folder?: string): void {
 
 export function handleSecondInstance(argv: readonly string[], folder: string): void {
   const [program, ...args] = argv;
-  // A package that is started from elsewhere wants to take the app's place, and needs it gone.
-  if (state.isQuitting && program !== state.shell.argv[0]) return;
   // An update that waited for the last run's end has that run's arguments, and finds the app started again.
   if (windowsUpdateWaitProcessId(args) !== null) return;
-  receiveDesktopRequest(args, folder);
+  onceQuitIsDecided(() => {
+    // A package that is started from elsewhere wants to take the app's place, and needs it gone.
+    if (!state.isQuitting || program === state.shell.argv[0]) receiveDesktopRequest(args, folder);
+  });
 }
 
 export function handleOpenUrl(url: string): void {
-  receiveDesktopRequest([url]);
+  onceQuitIsDecided(() => receiveDesktopRequest([url]));
 }
 
 /** Opens what came while the app was still starting. */

@@ -16,6 +16,9 @@ export type RequestFailure =
       readonly detail: string;
     };
 
+/** Null: what was asked for is open. */
+export type RequestEnd = RequestFailure | null;
+
 /** Counts links to repositories of the code host, without saying which. */
 function recordDeepLinkTelemetry(
   request: DesktopOpenRequest,
@@ -27,12 +30,15 @@ function recordDeepLinkTelemetry(
   state.telemetryClient?.recordFeature('navigation.deep_link', { type, ...result });
 }
 
-async function recordFailure(request: DesktopOpenRequest, failure: RequestFailure): Promise<void> {
-  if (failure.status === 'cancelled') {
+export async function recordEnd(request: DesktopOpenRequest, end: RequestEnd): Promise<void> {
+  if (!end) {
+    recordDeepLinkTelemetry(request, { result: 'success' });
+    void confirmDesktopHandoff(request);
+  } else if (end.status === 'cancelled') {
     recordDeepLinkTelemetry(request, { result: 'cancel' });
-    await logDesktopHandoff('cancelled', request, failure.detail);
+    await logDesktopHandoff('cancelled', request, end.detail);
   } else {
-    const { failureReason, detail } = failure;
+    const { failureReason, detail } = end;
     recordDeepLinkTelemetry(request, { result: 'error', failure_reason: failureReason });
     await logDesktopHandoff('failed', request, detail);
   }
@@ -43,11 +49,11 @@ export async function endInWindow(
   request: DesktopOpenRequest,
   isOpen: boolean,
   failure: RequestFailure,
-): Promise<void> {
+): Promise<RequestEnd> {
   focusMainWindow();
-  if (!isOpen) return recordFailure(request, failure);
-  recordDeepLinkTelemetry(request, { result: 'success' });
-  void confirmDesktopHandoff(request);
+  const end = isOpen ? null : failure;
+  await recordEnd(request, end);
+  return end;
 }
 
 /**
@@ -63,8 +69,9 @@ export async function fillEmptyWindow(): Promise<void> {
 export async function endWithoutDocument(
   request: DesktopOpenRequest,
   failure: RequestFailure,
-): Promise<void> {
+): Promise<RequestFailure> {
   await fillEmptyWindow();
   focusMainWindow();
-  await recordFailure(request, failure);
+  await recordEnd(request, failure);
+  return failure;
 }

@@ -6,6 +6,7 @@ import { pathExists } from '../../server/repository/paths.js';
 import { state } from '../state.js';
 import { listenToHandoffs, startApp } from '../testing/running-app.js';
 import type { SharedOpenRequest } from './deep-links.js';
+import { openDesktopRequest } from './open-request.js';
 import { openSharedDesktopRequest } from './shared-link.js';
 
 const FILE = 'README.md';
@@ -60,6 +61,32 @@ test('a shared document opens as it was shared, and local changes stay', async (
   );
   const states = posted.map((post) => /state=(\w+)|confirm/.exec(post)?.[1] ?? 'confirmed');
   expect(states.slice(0, 3)).toEqual(['received', 'cancelled', 'received']);
+});
+
+test('who clicks a shared link twice is asked once, and both web pages hear of it', async () => {
+  const posted = listenToHandoffs();
+  const { user, colleague, folder } = await createFixture();
+  const { asked } = await startApp(folder, { args: ['--repo', user.root] });
+  await user.write('a.md', 'mine\n');
+  const request = requestFor(await colleague.publish({ [FILE]: 'two\n' }));
+  const other = { ...request, handoff: 'one-time-id-of-the-other-page' };
+  await Promise.all([request, request, other].map(openDesktopRequest));
+  expect(asked).toEqual(['Update main to open the shared content']);
+  const toldOf = ({ handoff }: SharedOpenRequest) =>
+    posted.filter((post) => post.includes(`id=${handoff}`)).length;
+  await expect.poll(() => [toldOf(request), toldOf(other)]).toEqual([2, 2]);
+});
+
+test('a shared link changes nothing once the app quits', async () => {
+  listenToHandoffs();
+  const { user, colleague, folder } = await createFixture();
+  const { shell } = await startApp(folder, { args: ['--repo', user.root] });
+  const opening = openSharedDesktopRequest(
+    requestFor(await colleague.publish({ [FILE]: 'two\n' })),
+  );
+  shell.quit();
+  expect(await opening).toMatchObject({ status: 'cancelled' });
+  expect(await user.read(FILE)).toBe('one\n');
 });
 
 test('an app that quits publishes first what a shared link asked for', async () => {

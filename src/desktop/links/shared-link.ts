@@ -26,6 +26,7 @@ import {
   endInWindow,
   endWithoutDocument,
   fillEmptyWindow,
+  type RequestEnd,
   type RequestFailure,
 } from './request-ends.js';
 import { logDesktopHandoff } from './web-handoff.js';
@@ -180,10 +181,11 @@ async function tellFailedSync({ error, agentPrompt }: GitSyncFailure): Promise<v
   if (choice !== lastButton) state.shell.copyText(agentPrompt);
 }
 
-/** A quit waits for what this changes, as a server does for its own changes. */
+/** A quit waits for what runs here, as a server does for its own changes, and lets nothing new begin. */
 async function change<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (state.isQuitting) throw cancelled('the app quits');
   const changing = work();
-  state.lastLinkChange = changing.catch(() => undefined);
+  state.linkChanges = Promise.allSettled([state.linkChanges, changing]);
   return changing;
 }
 
@@ -294,7 +296,7 @@ async function prepareWorktree(request: SharedOpenRequest): Promise<string> {
   return document.repoRoot;
 }
 
-export async function openSharedDesktopRequest(request: SharedOpenRequest): Promise<void> {
+export async function openSharedDesktopRequest(request: SharedOpenRequest): Promise<RequestEnd> {
   await logDesktopHandoff('received', request);
   let repoRoot: string;
   try {
@@ -304,7 +306,7 @@ export async function openSharedDesktopRequest(request: SharedOpenRequest): Prom
     return endWithoutDocument(request, error.failure);
   }
   const isOpen = await openKnownRepository(repoRoot, request.file);
-  await endInWindow(request, isOpen, {
+  return endInWindow(request, isOpen, {
     status: 'error',
     failureReason: 'document_open_failed',
     detail: 'shared document did not open',

@@ -31,6 +31,8 @@ export interface StoredWindowState {
 export interface DesktopConfig {
   /** The worktree that was open last. */
   readonly repoRoot?: string;
+  /** Its primary worktree, which stays when the other one is removed. */
+  readonly repositoryRoot?: string;
   /** The primary worktree of each repository in the panel, in the panel's order. */
   readonly openRepoRoots: readonly string[];
   readonly windowState?: StoredWindowState;
@@ -70,6 +72,7 @@ export function normalizeDesktopConfig(
 ): DesktopConfig {
   const {
     repoRoot,
+    repositoryRoot,
     openRepoRoots,
     windowState,
     preferences,
@@ -85,6 +88,7 @@ export function normalizeDesktopConfig(
   return {
     ...others,
     ...(typeof repoRoot === 'string' && repoRoot !== '' && { repoRoot }),
+    ...(typeof repositoryRoot === 'string' && repositoryRoot !== '' && { repositoryRoot }),
     openRepoRoots: uniqueTexts(openRepoRoots),
     ...(place && { windowState: place }),
     preferences: normalizeDesktopPreferences(preferences, options),
@@ -147,6 +151,7 @@ export function saveDesktopRepository({
   repositoryRoot = repoRoot,
 }: RepositoryWrite): Promise<DesktopConfig> {
   return changeConfig({ userDataDir, repoRoot }, ({ openRepoRoots }) => ({
+    repositoryRoot,
     openRepoRoots: [...openRepoRoots, repositoryRoot],
   }));
 }
@@ -159,6 +164,7 @@ export function closeDesktopRepository({
   return changeConfig({ userDataDir }, (current) => ({
     openRepoRoots: current.openRepoRoots.filter((root) => root !== repositoryRoot),
     ...(current.repoRoot === repoRoot && { repoRoot: undefined }),
+    ...(current.repositoryRoot === repositoryRoot && { repositoryRoot: undefined }),
   }));
 }
 

@@ -86,6 +86,7 @@ test('a shared link changes nothing once the app quits', async () => {
   );
   shell.quit();
   expect(await opening).toMatchObject({ status: 'cancelled' });
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
   expect(await user.read(FILE)).toBe('one\n');
 });
 

@@ -178,7 +178,7 @@ test('a worktree takes the place of another, and the next start opens it', async
   expect(shownRoot()).toBe(draft);
 });
 
-test('a worktree that is removed while it is shown leads to the others', async () => {
+test('a worktree that is removed leads to the others, while it is shown as at the next start', async () => {
   const notes = await createRepository('notes');
   const draft = path.join(folder, 'draft');
   await runGitCommand(notes, ['worktree', 'add', '--quiet', draft]);
@@ -191,6 +191,14 @@ test('a worktree that is removed while it is shown leads to the others', async (
       { root: draft, current: true, available: false },
     ],
   });
+  shell.quit();
+  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
+  await start();
+  expect(shownRoot()).toBe(notes);
+
+  await runGitCommand(notes, ['worktree', 'add', '--quiet', draft]);
+  await openWorktreeFromAction(draft);
+  await runGitCommand(notes, ['worktree', 'remove', draft]);
   await openWorktreeFromAction(notes);
   expect(shownRoot()).toBe(notes);
 });

@@ -1,5 +1,6 @@
 import path from 'node:path';
-import { findRepoRoot, pathExists } from '../../server/repository/paths.js';
+import { remainingWorktree } from '../../server/repository/git-worktrees.js';
+import { findRepoRoot } from '../../server/repository/paths.js';
 import { type HomeErrorState, localizeDesktopHomeError } from '../pages/home-error.js';
 import { showHomePage } from '../pages/home-page.js';
 import { openRepository } from '../repository/workspace.js';
@@ -9,19 +10,14 @@ import { parseDesktopArgs } from './deep-links.js';
 import { openDesktopRequest } from './open-request.js';
 import { confirmDesktopHandoff, logDesktopHandoff } from './web-handoff.js';
 
-/** The worktree of the last time. Agents remove theirs once it is merged: the primary one is left then. */
-async function lastRoot(): Promise<string> {
-  const { repoRoot = '', repositoryRoot } = state.desktopRepositoryState;
-  return repositoryRoot && !(await pathExists(repoRoot)) ? repositoryRoot : repoRoot;
-}
-
 /** Opens what the app was started for, else the repository of the last time, else the home page. */
 export async function openInitialRepository(): Promise<void> {
   const request = state.pendingDesktopOpenRequest ?? parseDesktopArgs(state.shell.argv.slice(1));
   state.pendingDesktopOpenRequest = null;
   if ('repository' in request || request.repoRoot) return openDesktopRequest(request);
   await logDesktopHandoff('received', request);
-  const repoRoot = await lastRoot();
+  const { repoRoot: lastRoot = '', repositoryRoot = lastRoot } = state.desktopRepositoryState;
+  const repoRoot = lastRoot && (await remainingWorktree(lastRoot, repositoryRoot));
   const errorState = repoRoot ? await restoreRepository(repoRoot, request.file) : null;
   if (!repoRoot || errorState) await showHomePage({ errorState });
   if (!errorState) {

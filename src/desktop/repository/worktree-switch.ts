@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
-import { listGitWorktrees } from '../../server/repository/git-worktrees.js';
-import { findRepoRoot, pathExists } from '../../server/repository/paths.js';
+import { listGitWorktrees, remainingWorktree } from '../../server/repository/git-worktrees.js';
+import { findRepoRoot } from '../../server/repository/paths.js';
 import { showHomePage } from '../pages/home-page.js';
 import { type DesktopServerHandle, state } from '../state.js';
 import { desktopText } from '../texts/current-text.js';
@@ -16,9 +16,7 @@ async function availableWorktreeRoot(
   { repoRoot, repositoryRoot }: DesktopServerHandle,
 ): Promise<string> {
   const root = await realpath(await findRepoRoot(requestedRoot));
-  // The shown one may have been removed.
-  const knownRoot = (await pathExists(repoRoot)) ? repoRoot : repositoryRoot;
-  const worktrees = await listGitWorktrees(knownRoot);
+  const worktrees = await listGitWorktrees(await remainingWorktree(repoRoot, repositoryRoot));
   const worktree = worktrees.find((candidate) => candidate.root === root);
   if (!worktree || worktree.bare || worktree.prunable) {
     throw new Error(desktopText('worktree.unavailable'));

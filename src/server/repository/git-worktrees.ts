@@ -11,6 +11,7 @@ import {
 } from '../external-command.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
+import { pathExists } from './paths.js';
 
 export interface GitOptions {
   readonly gitRunner?: GitRunner | undefined;
@@ -74,6 +75,11 @@ export function parseGitWorktreeList(output: string): WorktreeRecord[] {
       prunable: fields.has('prunable'),
     };
   });
+}
+
+/** The worktree, or the primary one where it was removed: agents do that once theirs is merged. */
+export async function remainingWorktree(root: string, primaryRoot: string): Promise<string> {
+  return (await pathExists(path.join(root, '.git'))) ? root : primaryRoot;
 }
 
 export async function canonicalPath(folder: string): Promise<string> {

@@ -17,9 +17,9 @@ import { frontmatterFilterProfile } from '../repository/frontmatter-rules.js';
 import {
   type GitOptions,
   listGitWorktrees,
+  remainingWorktree,
   worktreeDisplayPath,
 } from '../repository/git-worktrees.js';
-import { pathExists } from '../repository/paths.js';
 import { canEditRepository } from '../repository/repositories.js';
 import { buildFileTree } from '../repository/tree.js';
 import type { ServerContext } from '../server-context.js';
@@ -51,10 +51,10 @@ async function shownWorktrees(
   options: GitOptions,
 ): Promise<readonly WorktreeInfo[]> {
   const { root, repositoryRoot, worktreeId: id, worktreeName: name, head, branch, detached } = repo;
-  const isGone = !(await pathExists(root));
-  const worktrees = await listGitWorktrees(isGone ? repositoryRoot : root, options);
+  const remainingRoot = await remainingWorktree(root, repositoryRoot);
+  const worktrees = await listGitWorktrees(remainingRoot, options);
   const available = worktrees.filter((worktree) => worktree.available);
-  if (!isGone) return available;
+  if (remainingRoot === root) return available;
   const state = { bare: false, locked: false, prunable: true, primary: false, available: false };
   return [
     ...available.map((worktree) => ({ ...worktree, current: false })),

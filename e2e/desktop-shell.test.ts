@@ -45,8 +45,9 @@ afterAll(async () => {
   await removeFolder(folder);
 });
 
-async function click(id: string): Promise<void> {
-  await window.page.run(`document.getElementById('${id}').click()`);
+async function click(id: string, how: MouseEventInit = {}): Promise<void> {
+  const event = `new MouseEvent('click', ${JSON.stringify({ cancelable: true, ...how })})`;
+  await window.page.run(`document.getElementById('${id}').dispatchEvent(${event})`);
 }
 
 test('pages move only where the program lets them', async () => {
@@ -69,6 +70,9 @@ test('pages move only where the program lets them', async () => {
     await click(id);
     await expect.poll(() => wanted).toHaveLength(index + 2);
   }
+  // In a new tab, as with the middle button.
+  await click('outside', { ctrlKey: true });
+  await expect.poll(() => wanted).toHaveLength(5);
   expect(await window.page.run('location.href')).toBe(`${origin}/`);
   await click('inside');
   await expect.poll(() => window.page.url()).toBe(`${origin}/inside`);
@@ -77,6 +81,7 @@ test('pages move only where the program lets them', async () => {
     'corvane://open-repository',
     'https://elsewhere.example/',
     'https://elsewhere.example/new',
+    'https://elsewhere.example/',
     `${origin}/inside`,
   ]);
 });

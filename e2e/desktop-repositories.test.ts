@@ -64,18 +64,28 @@ test('without a terminal the page asks what to do with text that cannot be saved
   const notes = await createRepository('notes');
   app = await startDesktopApp(folder, ['--repo', notes]);
   app.process.stdin?.end();
-  await app.page().click('text=Source');
-  await app.page().click('.cm-content');
+  const page = app.page();
+  const question = page.locator('dialog');
+  const quit = async () => {
+    // Nobody is asked again while the last answer is on its way.
+    await expect.poll(() => app.process.kill() && question.count()).toBe(1);
+  };
+  await page.click('text=Source');
+  await page.click('.cm-content');
   await rm(path.join(notes, 'README.md'));
-  await app.page().keyboard.type('Kept ');
-  app.process.kill();
-  await app.page().click('dialog >> text=Stay');
-  await app.page().keyboard.type('here');
-  await app.page().waitForSelector('.cm-content >> text=Kept here');
+  await page.keyboard.type('Kept ');
+  await quit();
+  await question.getByText('Stay').click();
+  await page.keyboard.type('he');
+  await quit();
+  // What a shown page clicks itself is nobody's answer.
+  await question.getByText('Leave without saving').dispatchEvent('click');
+  await page.keyboard.type('re');
+  await page.waitForSelector('.cm-content >> text=Kept here');
 
+  await quit();
   const ended = once(app.process, 'exit');
-  app.process.kill();
-  await app.page().click('dialog >> text=Leave without saving');
+  await question.getByText('Leave without saving').click();
   expect(await ended).toEqual([0, null]);
 });
 

@@ -1,4 +1,5 @@
-import type { MessageBox, Page } from '../types.js';
+import type { MessageBox } from '../types.js';
+import type { ChromiumPage } from './page.js';
 
 /** The dialog stands beside the page's body, which takes no keys while the app leaves it. */
 const ASK_FUNCTION = `({ message, detail = '', buttons, defaultId = 0, cancelId = 0 }) => {
@@ -24,16 +25,23 @@ const ASK_FUNCTION = `({ message, detail = '', buttons, defaultId = 0, cancelId 
   dialog.showModal();
   choices[defaultId]?.focus();
   return new Promise((resolve) => {
-    choices.forEach((button, index) => button.addEventListener('click', () => dialog.close(index)));
+    let answer = cancelId;
+    choices.forEach((button, index) =>
+      button.addEventListener('click', ({ isTrusted }) => {
+        if (isTrusted) answer = index;
+        dialog.close();
+      }),
+    );
     dialog.addEventListener('close', () => {
       dialog.remove();
-      resolve(dialog.returnValue === '' ? cancelId : Number(dialog.returnValue));
+      resolve(answer);
     });
   });
 }`;
 
-/** Asks over the page, for an app that was started without a terminal. */
-export async function askInPage(page: Page | undefined, box: MessageBox): Promise<number> {
-  const answer = await page?.run(`(${ASK_FUNCTION})(${JSON.stringify(box)})`).catch(() => null);
+/** Asks over the page, whose own scripts cannot answer, for an app that has no terminal. */
+export async function askInPage(page: ChromiumPage | undefined, box: MessageBox): Promise<number> {
+  const script = `(${ASK_FUNCTION})(${JSON.stringify(box)})`;
+  const answer = await page?.runApart(script).catch(() => null);
   return typeof answer === 'number' ? answer : (box.cancelId ?? 0);
 }

@@ -28,12 +28,31 @@ interface PageSurroundings {
 }
 
 export interface ChromiumPage extends Page {
+  /** Like `run`, but out of reach of the page's own scripts. */
+  readonly runApart: Page['run'];
   /** Presses a key as the user would, but asks the program first. */
   readonly press: (input: KeyInput) => Promise<void>;
   /** Its user wants an address in a window of its own. */
   readonly openWindow: (url: string) => void;
   /** The page is closed: what waits for it ends. */
   readonly leave: () => void;
+}
+
+async function evaluate(
+  session: Session,
+  expression: string,
+  world: { readonly contextId?: number } = {},
+): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+    ...world,
+  });
+  if (!exceptionDetails) return result.value;
+  const { text, exception } = exceptionDetails;
+  throw new Error(exception?.description ?? text);
 }
 
 export function createChromiumPage({
@@ -148,17 +167,13 @@ export function createChromiumPage({
       if (isLoaded) events.tell('loaded');
       return isLoaded;
     },
-    run: async (expression) => {
+    run: async (script) => evaluate(await connect(), script),
+    runApart: async (script) => {
       const session = await connect();
-      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-        expression,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      });
-      if (!exceptionDetails) return result.value;
-      const { text, exception } = exceptionDetails;
-      throw new Error(exception?.description ?? text);
+      const { targetId: frameId } = await target();
+      const world = { frameId, worldName: SCRIPT_WORLD };
+      const { executionContextId } = await session.send('Page.createIsolatedWorld', world);
+      return evaluate(session, script, { contextId: executionContextId });
     },
     nextPaint: () => nextPaint((script) => page.run(script)),
     printPdf: async () => {

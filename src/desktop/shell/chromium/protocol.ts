@@ -55,6 +55,10 @@ export interface Commands {
   'Page.enable': [Nothing, Nothing];
   'Page.setLifecycleEventsEnabled': [{ enabled: true }, Nothing];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, Nothing];
+  'Page.createIsolatedWorld': [
+    { frameId: string; worldName: string },
+    { readonly executionContextId: number },
+  ];
   'Page.navigate': [{ url: string }, { readonly loaderId?: string; readonly errorText?: string }];
   'Page.resetNavigationHistory': [Nothing, Nothing];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, Nothing];
@@ -65,7 +69,13 @@ export interface Commands {
   'Runtime.enable': [Nothing, Nothing];
   'Runtime.addBinding': [{ name: string; executionContextName?: string }, Nothing];
   'Runtime.evaluate': [
-    { expression: string; awaitPromise: true; returnByValue: true; userGesture: true },
+    {
+      expression: string;
+      awaitPromise: true;
+      returnByValue: true;
+      userGesture: true;
+      contextId?: number;
+    },
     {
       readonly result: { readonly value?: unknown };
       readonly exceptionDetails?: {

@@ -42,6 +42,15 @@ test('menu and keys reach the workbench', async () => {
     type('menu View > Source');
     await source.waitFor({ timeout: 200 });
   }, PATIENCE);
+  const typeQuoteIn = (element: Element) => {
+    const keys = { key: '“', code: 'Digit2', altKey: true, bubbles: true, cancelable: true };
+    return element.dispatchEvent(new KeyboardEvent('keydown', keys));
+  };
+  const favorites = page().locator('[role="tab"][aria-selected="true"] >> text=Favorites');
+  expect([await source.evaluate(typeQuoteIn), await favorites.count()]).toEqual([true, 0]);
+  expect(await page().locator('#document-content').evaluate(typeQuoteIn)).toBe(false);
+  await favorites.waitFor();
+  type('key Alt+1');
   type('key Control+p');
   await source.waitFor({ state: 'hidden' });
   type('key Control+Shift+E');

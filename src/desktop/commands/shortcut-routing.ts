@@ -12,7 +12,6 @@ import {
   type DesktopShellAction,
   desktopShellShortcutFromInput,
   desktopShortcutActionFromInput,
-  mayBeText,
 } from './shortcuts.js';
 
 /** Answers whether the page carries it out. */
@@ -98,8 +97,7 @@ function takeDesktopShortcut(input: KeyInput, window: ShellWindow): boolean {
 export function installDesktopShortcutBridge(window: ShellWindow): void {
   window.page.onKey((input) => {
     if (takeDesktopShortcut(input, window)) return true;
-    if (!isWorkbenchActive() || mayBeText(input)) return false;
-    const action = desktopShortcutActionFromInput(input);
+    const action = isWorkbenchActive() ? desktopShortcutActionFromInput(input) : null;
     if (action) void sendShortcutToRenderer(action);
     return action !== null;
   });

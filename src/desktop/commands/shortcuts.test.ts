@@ -44,4 +44,7 @@ test('the page is sent what it would do at the same key, once', () => {
   const press = readKeys('Control+s');
   expect(desktopShortcutActionFromInput(press)).toEqual({ command: 'set-mode', mode: 'source' });
   expect(desktopShortcutActionFromInput({ ...press, type: 'keyUp' })).toBeNull();
+  // On a German Mac it types a quotation mark, where there is a text.
+  const quote = { ...readKeys('Alt+2'), key: '“' };
+  expect(desktopShortcutActionFromInput(quote)).toBeNull();
 });

@@ -64,12 +64,10 @@ export function desktopRepositoryShortcutFromInput(
   return { command: 'switch-repository-at-index', index: Number(digit) - 1 };
 }
 
-/** Only the page knows whether somebody writes. */
-export function mayBeText(input: KeyInput): boolean {
-  return typesWithOption(keyPress(input));
-}
-
 /** The page's own commands: it maps the keys that reach it in the same way. */
 export function desktopShortcutActionFromInput(input: KeyInput): ShortcutAction | null {
-  return input.type === 'keyDown' ? shortcutActionFromKey(keyPress(input)) : null;
+  const press = keyPress(input);
+  // Only the page knows whether somebody writes.
+  if (input.type !== 'keyDown' || typesWithOption(press)) return null;
+  return shortcutActionFromKey(press);
 }

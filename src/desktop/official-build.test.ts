@@ -202,7 +202,7 @@ test('on macOS the system’s updater gets the next version, and replaces the ap
   await expect.poll(() => shell.calls).toContainEqual(['updater.setFeed', feed]);
   shell.tellUpdater('downloaded', 'Corvane 3.1.0', '');
 
-  shell.quit();
+  const restarting = state.updateController?.handleUpdateAction();
   await expect.poll(() => shell.calls).toContainEqual(['updater.quitAndInstall']);
   expect(JSON.parse(await readFile(stateFile, 'utf8'))).toEqual({
     ...staged,
@@ -210,5 +210,9 @@ test('on macOS the system’s updater gets the next version, and replaces the ap
   });
   expect(shell.calls).not.toContainEqual(['exit', 0]);
   shell.tellUpdater('error', new Error('It cannot be installed.'));
-  await expect.poll(() => shell.calls).toContainEqual(['exit', 0]);
+  await restarting;
+  expect(shell.calls.slice(-2)).toEqual([
+    ['relaunch', []],
+    ['exit', 0],
+  ]);
 });

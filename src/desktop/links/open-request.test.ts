@@ -53,6 +53,19 @@ test('of the links that come while the app starts, the last one opens', async ()
   expect(shownPage()).toContain('file=b.md');
 });
 
+test('a link that is clicked again while the app starts for it opens once', async () => {
+  const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
+  const { shell } = await startApp(folder, { args: ['--repo', user.root] });
+  state.isDesktopReady = false;
+  const link = corvaneDeepLinkUrl({ repoRoot: user.root, file: 'a.md' });
+  const opening = openDesktopRequest(parseDesktopArgs([link]));
+  shell.tell('open-url', link);
+  await opening;
+  expect(state.pendingDesktopOpenRequest).toBeNull();
+  shell.tell('open-url', link);
+  expect(state.pendingDesktopOpenRequest).not.toBeNull();
+});
+
 test('a link waits while its user is asked about a quit, and opens in the next start', async () => {
   const { user, folder } = await useGitFixture({ files: { 'a.md': '# A\n' } });
   const { shell } = await startApp(folder, {

@@ -86,15 +86,19 @@ interface Opening {
 
 const openings = new Map<string, Opening>();
 
+function targetOf({ handoff: _ofThisClick, ...target }: DesktopOpenRequest): string {
+  return JSON.stringify(target);
+}
+
 /** Opens what a command line or a link names. Who clicks a link twice wants it once. */
 export async function openDesktopRequest(request: DesktopOpenRequest): Promise<void> {
   if (state.isQuitting) return;
-  const { handoff, ...target } = request;
-  const key = JSON.stringify(target);
-  const first = openings.get(key);
+  const { handoff } = request;
+  const target = targetOf(request);
+  const first = openings.get(target);
   if (!first) {
-    const end = openOrExplain(request).finally(() => openings.delete(key));
-    openings.set(key, { handoff, end });
+    const end = openOrExplain(request).finally(() => openings.delete(target));
+    openings.set(target, { handoff, end });
     await end;
   } else if (first.handoff !== handoff) {
     // Each click may have opened a web page of its own, which waits to hear of it.
@@ -124,7 +128,6 @@ function onceQuitIsDecided(receive: () => void): void {
 
 /** Takes what the system hands over while the app runs, or before it can open anything. */
 function receiveDesktopRequest(args: readonly string[], folder?: string): void {
-  const { isDesktopReady } = state;
   const request = parseDesktopArgs(args, { folder });
   if (state.isQuitting) {
     state.nextStart = argumentsFor(request, args);
@@ -132,6 +135,8 @@ function receiveDesktopRequest(args: readonly string[], folder?: string): void {
   }
   // Also for who is asked something first: the questions lie over the window.
   focusMainWindow();
+  // The app may still be starting for the same link.
+  const isDesktopReady = state.isDesktopReady || openings.has(targetOf(request));
   switch (desktopSecondInstanceAction({ isDesktopReady, request })) {
     case 'focus':
       break;

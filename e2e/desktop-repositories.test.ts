@@ -60,11 +60,13 @@ test('the first repository is chosen, and its last words outlive the app', async
   await expect.poll(() => app.page().title()).toMatch(/^Corvane.* - notes$/);
 });
 
-test('without a terminal the page asks what to do with text that cannot be saved', async () => {
+test('without a terminal the page asks for the repository, and what to do with text that cannot be saved', async () => {
   const notes = await createRepository('notes');
-  app = await startDesktopApp(folder, ['--repo', notes]);
+  app = await startDesktopApp(folder);
   app.process.stdin?.end();
   const page = app.page();
+  page.once('dialog', (dialog) => void dialog.accept(notes));
+  await page.click('text=Choose Git Repository');
   const question = page.locator('dialog');
   const quit = async () => {
     // Nobody is asked again while the last answer is on its way.

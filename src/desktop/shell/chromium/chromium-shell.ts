@@ -9,7 +9,7 @@ import { findMenuItem } from '../menus.js';
 import type { Menu, Page, Shell, ShellEvents, ShellView } from '../types.js';
 import { type InstanceLock, lockInstance } from './instance-lock.js';
 import { readKeys } from './keys.js';
-import { askInPage } from './page-question.js';
+import { askForPathInPage, askInPage } from './page-question.js';
 import { createTargets } from './targets.js';
 import { createTerminal } from './terminal.js';
 import { createBridgedView, createMissingView } from './view.js';
@@ -93,6 +93,9 @@ export function createChromiumShell({
     press: (keys) => void window?.page.press(readKeys(keys)).catch(() => undefined),
   });
 
+  const askForPath = async (title: string, proposal?: string) =>
+    (await terminal.askForPath(title, proposal)) ?? askForPathInPage(window?.page, title, proposal);
+
   const shell: ChromiumShell = {
     launch: targets.launch,
     packaged: false,
@@ -163,8 +166,8 @@ export function createChromiumShell({
 
     messageBox: async (box) => (await terminal.messageBox(box)) ?? askInPage(window?.page, box),
     errorBox: async (title, text) => terminal.say(`${title}\n${text}`),
-    chooseFolder: (title) => terminal.askForPath(title),
-    chooseSaveFile: ({ title, path: proposal }) => terminal.askForPath(title, proposal),
+    chooseFolder: (title) => askForPath(title),
+    chooseSaveFile: ({ title, path: proposal }) => askForPath(title, proposal),
     openExternal: async (url) => {
       await startDetachedProcess('xdg-open', [url]);
     },

@@ -39,9 +39,21 @@ const ASK_FUNCTION = `({ message, detail = '', buttons, defaultId = 0, cancelId 
   });
 }`;
 
-/** Asks over the page, whose own scripts cannot answer, for an app that has no terminal. */
+// Both ask for an app that has no terminal. The page's own scripts cannot answer.
+
 export async function askInPage(page: ChromiumPage | undefined, box: MessageBox): Promise<number> {
   const script = `(${ASK_FUNCTION})(${JSON.stringify(box)})`;
   const answer = await page?.runApart(script).catch(() => null);
   return typeof answer === 'number' ? answer : (box.cancelId ?? 0);
+}
+
+/** Empty when the user gives none. */
+export async function askForPathInPage(
+  page: ChromiumPage | undefined,
+  title: string,
+  proposal = '',
+): Promise<string> {
+  const script = `prompt(${JSON.stringify(title)}, ${JSON.stringify(proposal)})`;
+  const answer = await page?.runApart(script).catch(() => null);
+  return typeof answer === 'string' ? answer.trim() : '';
 }

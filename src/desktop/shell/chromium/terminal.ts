@@ -4,10 +4,10 @@ import { isMenu } from '../menus.js';
 import type { Menu, MenuItem, MessageBox } from '../types.js';
 
 interface Terminal {
-  /** Null when nobody can answer any more. */
+  /** Null when nobody can answer any more, as from the next one. */
   readonly messageBox: (box: MessageBox) => Promise<number | null>;
   /** Empty when the user gives none. */
-  readonly askForPath: (title: string, proposal?: string) => Promise<string>;
+  readonly askForPath: (title: string, proposal?: string) => Promise<string | null>;
   readonly say: (text: string) => void;
 }
 
@@ -98,7 +98,7 @@ export function createTerminal({
         ask({
           text: `${title}${proposal && ` [${proposal}]`}: type a path, or nothing to cancel`,
           answer: (line) => {
-            resolve(line?.trim() ?? '');
+            resolve(line && line.trim());
             return true;
           },
         });

@@ -5,7 +5,12 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
-import { type DesktopApp, startDesktopApp } from './start-desktop.js';
+import {
+  type DesktopApp,
+  spawnDesktopApp,
+  startDesktopApp,
+  watchDesktopApp,
+} from './start-desktop.js';
 
 const README = '# Notes\n\nWritten before.\n';
 
@@ -89,6 +94,19 @@ test('without a terminal the page asks for the repository, and what to do with t
   const ended = once(app.process, 'exit');
   await question.getByText('Leave without saving').click();
   expect(await ended).toEqual([0, null]);
+});
+
+test('who starts the app while it ends gets it again', async () => {
+  const notes = await createRepository('notes');
+  app = await startDesktopApp(folder, ['--repo', notes]);
+  await app.page().waitForSelector('#document-content h1');
+  const ended = once(app.process, 'exit');
+  app.process.kill();
+  const second = spawnDesktopApp(folder, []);
+  await ended;
+  app = await watchDesktopApp(folder, second);
+  await app.page().waitForSelector('#document-content h1');
+  await app.page().close();
 });
 
 test('the panel lists the open repositories, to switch, sort and remove them', async () => {

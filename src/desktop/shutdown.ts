@@ -67,7 +67,7 @@ export async function quitAfterClosingServer(): Promise<void> {
       () =>
         state.nextStart &&
         !state.updateController?.hasPendingUpdateOnQuit() &&
-        shell.relaunch?.([...ownArguments(shell), ...state.nextStart]),
+        shell.relaunch([...ownArguments(shell), ...state.nextStart]),
     ],
     (code) => shell.exit(code),
   );

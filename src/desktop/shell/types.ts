@@ -66,8 +66,8 @@ export interface Shell {
   quit(): void;
   /** Asks nobody. */
   exit(code: number): void;
-  /** Starts the application anew once this process has ended. Absent where it belongs to a terminal. */
-  readonly relaunch?: (args: readonly string[]) => void;
+  /** Starts the application anew once this process has ended. */
+  relaunch(args: readonly string[]): void;
   /** Decides whenever the application is about to quit, whoever wants it to. */
   onQuit(mayQuit: () => boolean): void;
 

@@ -9,6 +9,7 @@ import { findMenuItem } from '../menus.js';
 import type { Menu, Page, Shell, ShellEvents, ShellView } from '../types.js';
 import { type InstanceLock, lockInstance } from './instance-lock.js';
 import { readKeys } from './keys.js';
+import { startAfter } from './next-start.js';
 import { askForPathInPage, askInPage } from './page-question.js';
 import { createTargets } from './targets.js';
 import { createTerminal } from './terminal.js';
@@ -43,7 +44,7 @@ interface ChromiumShell extends Shell {
   readonly launch: () => void;
 }
 
-/** The app on Linux: its pages in windows of Chromium, its menu and dialogs in the terminal. */
+/** The app on Linux: its pages in windows of Chromium, its menu and dialogs in the terminal if it has one. */
 export function createChromiumShell({
   headless = false,
 }: ChromiumShellOptions = {}): ChromiumShell {
@@ -62,6 +63,7 @@ export function createChromiumShell({
   let mayQuit = () => true;
   let isDark = false;
   let window: ChromiumWindow | null = null;
+  let isEnding = false;
   let begin = () => {};
   /** When the app has its listeners: another start may come before. */
   const begun = new Promise<void>((resolve) => {
@@ -93,6 +95,9 @@ export function createChromiumShell({
     press: (keys) => void window?.page.press(readKeys(keys)).catch(() => undefined),
   });
 
+  const startNext = (command: readonly string[], folder?: string) => {
+    startAfter(process.pid, command, folder).catch(console.error);
+  };
   const askForPath = async (title: string, proposal?: string) =>
     (await terminal.askForPath(title, proposal)) ?? askForPathInPage(window?.page, title, proposal);
 
@@ -111,7 +116,9 @@ export function createChromiumShell({
     lockInstance: () => {
       const start = { argv: process.argv, folder: process.cwd() };
       lock ??= lockInstance(paths.userData, start, (other) => {
-        void begun.then(() => events.tell('second-instance', other.argv, other.folder));
+        // The app hears nothing more, but Chromium takes a second to end.
+        if (isEnding) startNext(other.argv, other.folder);
+        else void begun.then(() => events.tell('second-instance', other.argv, other.folder));
       });
       return lock.isHeld;
     },
@@ -128,9 +135,11 @@ export function createChromiumShell({
       if (mayQuit()) shell.exit(0);
     },
     exit: (code) => {
+      isEnding = true;
       const ended = Promise.allSettled([lock?.handedOver, targets.stop()]);
       void Promise.race([ended, wait(MAX_END_MS)]).then(() => process.exit(code));
     },
+    relaunch: (args) => startNext([process.execPath, ...args, ...(headless ? ['--headless'] : [])]),
     onQuit: (decide) => void (mayQuit = decide),
 
     screens: () => [],

@@ -7,7 +7,8 @@ const WAIT_AND_START = 'while [ -e "/proc/$0/exe" ]; do sleep 0.1; done; exec "$
 export async function startAfter(
   processId: number,
   command: readonly string[],
-  folder = process.cwd(),
+  // The own one may have been removed.
+  folder = '/',
 ): Promise<void> {
   const args = ['-c', WAIT_AND_START, String(processId), ...command];
   await startDetachedProcess('/bin/sh', args, { cwd: folder });

@@ -57,8 +57,8 @@ export function chartFieldLists(attributes: MdxLiteAttributes) {
 
 type FieldLists = ReturnType<typeof chartFieldLists>;
 
-/** Signs that group digits; the comma in "3,5" stands for a point, and without it the number is 35. */
-const GROUPED = /^[+-]?\d{1,3}(?:[,\s]\d{2,3})*[,\s]\d{3}(?![\d,])/;
+/** Commas and blanks that group digits. The one in "3,5" or "0,125" stands for a point. */
+const GROUPED = /^[+-]?[1-9]\d{0,2}(?:[,\s]\d{2,3})*[,\s]\d{3}(?![\d,])/;
 
 function toNumber(cell: Cell | undefined): number | undefined {
   const value = cell?.value;

@@ -74,6 +74,19 @@ test.each([
   expect(() => render(SALES, attributes)).toThrow(message);
 });
 
+test.each([
+  ['1,234.5', '1235'],
+  ['1 234 567', '1234567'],
+  ['12,34,567', '1234567'],
+  ['\u22125', '-5'],
+  ['3,5', undefined],
+  ['0,125', undefined],
+  ['1,234,5', undefined],
+])('a chart draws %j as %j', (written, label) => {
+  const html = render(`\`\`\`tsv\nx\ta\n1\t${written}\n2\t7\n\`\`\``, { y: 'a', type: 'line' });
+  expect(texts(html, 'mdx-chart-value-label')).toEqual(label ? [label, '7'] : ['7']);
+});
+
 test('columns and marks carry the readings that the page shows', () => {
   const html = render('q,a,b\nQ1,3.14159,\nQ2,-0.001,"1,200"', {
     y: 'a,b',

@@ -11,25 +11,28 @@ interface DecisionItem {
 }
 
 /**
- * Sentences, of which rows would show a part: "We compared price, value, and service" has a cell that
- * reads "value", and a pipe table between two paragraphs is all that counts as rows.
+ * Whether a text begins like rows. "We compared price, value, and service" also has a cell that reads
+ * "value", but no column is named by a sentence, and a line that reads "Summary" is a title.
  */
-function isProse(body: string): boolean {
-  const lines = body.split('\n').flatMap((line) => line.trim() || []);
-  const firstLine = lines[0] ?? '';
-  if (/^(?:```|[[{])/.test(firstLine)) return false;
+function beginsWithNames(text: string): boolean {
+  const lines = text.split('\n').flatMap((line) => line.trim() || []);
   if (lines.some((line) => line.startsWith('|')))
-    return !lines.every((line) => line.startsWith('|'));
-  return firstLine.split(',').some((cell) => /\S\s+\S+\s+\S/.test(cell));
+    return lines.every((line) => line.startsWith('|'));
+  const names = lines[0]?.split(',') ?? [];
+  return names.length === 1
+    ? /^[a-z]+$/.test(names.join())
+    : names.every((name) => !/\S\s+\S+\s+\S/.test(name));
 }
 
 /** Plain text may look like broken data (an inch mark, a link in front); only declared data fails. */
 function decisionRows(body: string): Row[] {
-  if (isProse(body)) return [];
+  const block = dataBlock(body);
+  if (/^(csv|tsv|json)$/.test(block?.format ?? '')) return extractRows(body);
+  const text = (block?.data ?? body).trim();
+  if (!/^[[{]/.test(text) && !beginsWithNames(text)) return [];
   try {
     return extractRows(body);
-  } catch (error) {
-    if (/^(csv|tsv|json)$/.test(dataBlock(body)?.format ?? '')) throw error;
+  } catch {
     return [];
   }
 }

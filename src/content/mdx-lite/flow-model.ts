@@ -7,7 +7,6 @@ import {
   presentText,
   rowOf,
   type Row,
-  withSmallNames,
 } from './rows.js';
 import { normalizeFlowType, type FlowNodeType } from './status-words.js';
 
@@ -87,16 +86,14 @@ function membersOf(graph: JsonObject, name: string): Row[] {
 export function extractFlowDiagram(body: string): FlowDiagramModel {
   const graph = graphOf(body);
   if (!graph) {
-    const nodes = extractRows(body)
-      .map(withSmallNames)
-      .map((row, index) => {
-        const position = String(index + 1);
-        return nodeOf(
-          row,
-          firstSet(row, 'id', 'key')?.text ?? position,
-          firstSet(row, 'id')?.text ?? position,
-        );
-      });
+    const nodes = extractRows(body).map((row, index) => {
+      const position = String(index + 1);
+      return nodeOf(
+        row,
+        firstSet(row, 'id', 'key')?.text ?? position,
+        firstSet(row, 'id')?.text ?? position,
+      );
+    });
     return normalizeFlowDiagram(nodes, []);
   }
   const nodes = membersOf(graph, 'nodes').map((row, index) => {

@@ -7,16 +7,13 @@ export function textElement(tag: string, className: string, text: string | undef
   return `<${tag}${className && ` class="${className}"`}>${escapeText(text)}</${tag}>`;
 }
 
-function withCode(html: string): string {
-  return html.replace(/`([^`]+)`/g, '<code>$1</code>');
-}
-
 /** Code between backticks and strong text between double asterisks; everything else is plain. */
 export function renderInlineText(text: string): string {
   // Asterisks in code are its own, as in `src/**`.
-  return escapeText(text).replace(/`[^`]+`|\*\*([^*]+)\*\*/g, (part, strong?: string) =>
-    strong === undefined ? withCode(part) : `<strong>${withCode(strong)}</strong>`,
-  );
+  const codeOf = (_: string, code: string) => `<code>${code.replaceAll('*', '&#42;')}</code>`;
+  return escapeText(text)
+    .replace(/`([^`]+)`/g, codeOf)
+    .replace(/\*\*([^*]+)\*\*/g, '<strong>$1</strong>');
 }
 
 const TEXT_FORMATS: readonly string[] = ['md', 'markdown', 'text', 'txt'];

@@ -1,7 +1,7 @@
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
-import { extractRows, firstSet, presentText, type Row, withSmallNames } from './rows.js';
+import { extractRows, firstSet, presentText, type Row } from './rows.js';
 import { normalizeMetricStatus } from './status-words.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -44,7 +44,7 @@ export function renderMetricGrid(
   attributes: MdxLiteAttributes,
   translate: MdxTranslator,
 ): string {
-  const rows = extractRows(body).map(withSmallNames);
+  const rows = extractRows(body);
   if (rows.length === 0) {
     throw new Error('MetricGrid requires CSV, JSON, or a Markdown table.');
   }

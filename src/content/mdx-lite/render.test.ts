@@ -98,6 +98,15 @@ test('a timeline shows what each row holds', () => {
   );
 });
 
+test.each([
+  ['Timeline', 'Date,Title\n3 May,A', '<time>3 May</time><strong>A</strong>'],
+  ['MetricGrid', '| LABEL | Value |\n|---|---|\n| A | 3 |', 'A</span><strong>3</strong>'],
+  ['DecisionBox', 'Item,Summary\nWhy,Fast', '<dt>Why</dt><dd>Fast</dd>'],
+  ['FlowDiagram', '[{"Label": "First"}]', '>First</tspan>'],
+])('a %s finds its columns whatever their capitals', (name, body, content) => {
+  expect(render(name, body)).toContain(content);
+});
+
 test('a metric grid shows figures, also 0, and marks their trend', () => {
   const html = render(
     'MetricGrid',
@@ -144,6 +153,17 @@ test.each([
     '<p>[RFC](a.md) says:</p><ul><li><strong>a</strong></li><li>b</li></ul><ul><li>c</li></ul>',
   ],
   ['```text\n3" | 4"\n```', '<p>3&quot; | 4&quot;</p>'],
+  [
+    'We compared price, value, and service,\nand chose A, the cheapest',
+    '<p>We compared price, value, and service, and chose A, the cheapest</p>',
+  ],
+  ['```text\nWhat we get, value\nA, B\n```', '<p>What we get, value A, B</p>'],
+  ['Summary\nFast, cheap', '<p>Summary Fast, cheap</p>'],
+  ['A\n| value |\n|---|\n| B |', '<p>A | value | |---| | B |</p>'],
+  [
+    '**All of `a/*`** and `b/**`',
+    '<p><strong>All of <code>a/&#42;</code></strong> and <code>b/&#42;&#42;</code></p>',
+  ],
   ['```csv\na\nb\n```', '<p>``<code>csv a b </code>``</p>'],
 ])('a decision may be free text: %j', (body, content) => {
   expect(render('DecisionBox', body, { status: 'maybe' })).toMatch(

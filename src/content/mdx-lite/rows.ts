@@ -7,8 +7,13 @@ export interface Cell {
   readonly text: string;
 }
 
-/** Its columns keep their order; in an object those named like whole numbers would come first. */
-export type Row = Pick<ReadonlyMap<string, Cell>, 'get' | 'keys'>;
+export interface Row {
+  /** In their order; in an object those named like whole numbers would come first. */
+  readonly keys: () => IterableIterator<string>;
+  readonly get: (name: string) => Cell | undefined;
+  /** The column of a name in small letters, which most people write with a capital. */
+  readonly find: (name: string) => Cell | undefined;
+}
 
 interface DataBlock {
   /** Lower case; empty when the fence names none. */
@@ -17,6 +22,8 @@ interface DataBlock {
 }
 
 const NUMBER = /^-?\d+(?:\.\d+)?$/;
+/** The line below a table's head. Any other pipe may be part of a cell, as in "cat | sort". */
+const TABLE_RULE = /^(?=.*-)(?=.*\|)[\t :|-]+$/m;
 const DATA_BLOCK = /^(?:[^\S\n]*\n)*([^\S\n]*)```([\w-]*)[^\n]*\n([^]*)\n[^\S\n]*```\s*$/;
 
 /** A cell of separated text: "007" counts as the number 7 and shows as it was written. */
@@ -41,24 +48,24 @@ function hasMembers(value: unknown): value is object {
 /** The members of a parsed JSON value or of a dataset's row; a plain text or number has none. */
 export function rowOf(record: unknown): Row {
   const entries = hasMembers(record) ? Object.entries(record) : [];
-  return new Map(
+  const cells = new Map(
     entries.map(([name, member]) => {
       const value = member instanceof WrittenNumber ? Number(member.text) : member;
       return [name, { value, text: displayText(member) }];
     }),
   );
-}
-
-/** A row whose column "Date" also answers to "date", as most people write headings. */
-export function withSmallNames(row: Row): Row {
-  const capital = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
-  return { keys: () => row.keys(), get: (name) => row.get(name) ?? row.get(capital(name)) };
+  return {
+    keys: () => cells.keys(),
+    get: (name) => cells.get(name),
+    find: (name) =>
+      cells.get(name) ?? [...cells].find(([written]) => written.toLowerCase() === name)?.[1],
+  };
 }
 
 /** The first of the columns that exists, even when its cell is empty. */
 export function firstSet(row: Row, ...names: readonly string[]): Cell | undefined {
   return names
-    .map((name) => row.get(name))
+    .map((name) => row.find(name))
     .find((cell) => cell?.value !== null && cell?.value !== undefined);
 }
 
@@ -77,22 +84,24 @@ export function listAttribute(value = ''): string[] {
 
 /** The fence that makes up a whole component body; it may stand further in than its component. */
 export function dataBlock(body: string): DataBlock | null {
-  const [match, indent = '', format = '', text = ''] = DATA_BLOCK.exec(body) ?? [];
+  const [match, indent = '', format = '', data = ''] = DATA_BLOCK.exec(body) ?? [];
   if (match === undefined) return null;
-  const data = indent === '' ? text : `\n${text}`.replaceAll(`\n${indent}`, '\n').slice(1);
-  return { format: format.toLowerCase(), data };
+  return { format: format.toLowerCase(), data: data.replace(new RegExp(`^${indent}`, 'gm'), '') };
 }
 
 function rowsFromCells(names: readonly string[], records: readonly (readonly string[])[]): Row[] {
   // The rows share their names: thousands of short ones under a long header would fill the memory.
   const positions = new Map(names.map((name, index) => [name, index]));
-  return records.map((record) => ({
-    keys: () => positions.keys(),
-    get: (name) => {
-      const position = positions.get(name);
-      return position === undefined ? undefined : parseCell(record[position] ?? '');
-    },
-  }));
+  const smallNames = new Map(names.map((name, index) => [name.toLowerCase(), index]));
+  return records.map((record) => {
+    const cellAt = (position: number | undefined) =>
+      position === undefined ? undefined : parseCell(record[position] ?? '');
+    return {
+      keys: () => positions.keys(),
+      get: (name) => cellAt(positions.get(name)),
+      find: (name) => cellAt(positions.get(name) ?? smallNames.get(name)),
+    };
+  });
 }
 
 function rowsFromJson(text: string): Row[] {
@@ -130,8 +139,7 @@ export function extractRows(body: string): Row[] {
   if (block) return rowsFromDelimited(block.data, block.format === 'tsv' ? '\t' : ',');
   const text = body.trim();
   if (/^[[{]/.test(text)) return rowsFromJson(text);
-  // A pipe within a line, as in "cat | sort", is part of its words.
-  return /^\s*(?::?-+:?\s*)?\|/m.test(text)
+  return text.startsWith('|') || TABLE_RULE.test(text)
     ? rowsFromMarkdownTable(text)
     : rowsFromDelimited(text, ',');
 }

@@ -1,7 +1,7 @@
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
-import { extractRows, presentText, type Row, withSmallNames } from './rows.js';
+import { extractRows, presentText, type Row } from './rows.js';
 import { normalizeStatus } from './status-words.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
@@ -23,7 +23,7 @@ export function renderTimeline(
   attributes: MdxLiteAttributes,
   translate: MdxTranslator,
 ): string {
-  const rows = extractRows(body).map(withSmallNames);
+  const rows = extractRows(body);
   if (rows.length === 0) throw new Error('Timeline requires CSV or JSON rows.');
   return (
     '<section class="mdx-component mdx-timeline" data-mdx-component="Timeline">' +

@@ -324,6 +324,18 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await page.focus('[data-frontmatter-field-value="last_updated"]');
   await page.keyboard.type('05062027');
   await expect.poll(text).toContain('owner: eve\nlast_updated: 2027-05-06\n---\n');
+  // Cleared part by part, a date says so at its first one only.
+  for (const key of [
+    'Backspace',
+    'ArrowLeft',
+    'Backspace',
+    'ArrowLeft',
+    'Backspace',
+    'Shift+Tab',
+  ]) {
+    await page.keyboard.press(key);
+  }
+  await expect.poll(text).toMatch(/\nlast_updated: *\n---\n/);
 
   // Another program draws the picture anew, and the writer comes back to the page.
   const comeBack = async () => {

@@ -99,6 +99,7 @@ test.each([
   ["'It''s open'", "It's open", "It's on", "'It''s on'"],
   [String.raw`"Say \"hi\""`, 'Say "hi"', 'Say "ho"', String.raw`"Say \"ho\""`],
   ['[a, "b # c"] # two', '[a, "b # c"]', '[a]', '[a] # two'],
+  ["[#a, don't] # it's two", "[#a, don't]", '[b]', "[b] # it's two"],
   ['a#b', 'a#b', 'a#c', 'a#c'],
 ])('%j reads as %j, and with %j becomes %j', (written, text, value, expected) => {
   expect(readFrontmatterValue(written).text).toBe(text);

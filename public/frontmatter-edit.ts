@@ -35,14 +35,21 @@ interface WrittenValue {
   readonly comment: string;
 }
 
-/** Quoted text, a list or record, or plain text, up to a comment. A "#" in quotes begins none. */
-const VALUE =
-  /^("(?:[^"\\]|\\.)*"\s*|'(?:[^']|'')*'\s*|[[{](?:"(?:[^"\\]|\\.)*"|'[^']*'|[^"'])*?|.*?)(?:(?:^|\s)#.*)?$/s;
+const QUOTED = String.raw`"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'`;
+
+/** An apostrophe within a word, as in [don't], is no quotation mark. */
+const LISTED = String.raw`[[{](?:(?<=[[{,:\s])(?:${QUOTED})|(?<![[{,:\s])["']|[^"'])*?[\]}]`;
+
+/** All up to a comment. None begins in quotes, nor in a list: many write [#one, #two]. */
+const VALUE = new RegExp(
+  String.raw`^(?:(?:${QUOTED}|${LISTED})(?=$|\s+#)|(?!#).*?(?=\s#|$))?`,
+  's',
+);
 
 /** What stands behind a field's key. */
 export function readFrontmatterValue(written: string): WrittenValue {
   const text = written.trim();
-  const value = VALUE.exec(text)?.[1]?.trimEnd() ?? '';
+  const value = VALUE.exec(text)?.[0].trimEnd() ?? '';
   const comment = text.slice(value.length).replace(/^#/, ' #');
   const inside = value.slice(1, -1);
   if (/^'(?:[^']|'')*'$/s.test(value))

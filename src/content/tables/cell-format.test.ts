@@ -75,6 +75,12 @@ describe('changing a format', () => {
       '<span style="background-color: #2563eb33;">x</span>',
     ],
     ['', { bold: true, color: '#dc2626' }, ''],
+    ['a **b** _c_', { bold: false }, 'a b _c_'],
+    [
+      'a **b** _c_ <span style="color: #dc2626">d</span>',
+      { bold: false, italic: false, strikethrough: false, color: null, backgroundColor: null },
+      'a b c d',
+    ],
   ])('%j with %j is %j', (text, patch, expected) => {
     expect(formatMarkdownTableCellContent(text, patch)).toBe(expected);
   });
@@ -85,6 +91,8 @@ describe('changing a format', () => {
     ['这是**重点**内容', { bold: true }, '**这是重点内容**'],
     ['*a* or ***b*** or c', { bold: true }, '***a* or *b* or c**'],
     ['_a_ or *b*', { italic: true }, '_a or *b*_'],
+    ['Name *', { bold: true }, String.raw`**Name \***`],
+    ['2 * 3 [x](a_b_c)', { bold: true, italic: true }, '**_2 * 3 [x](a_b_c)_**'],
     [
       'a <span style="color: #16a34a;">b</span>',
       { color: '#dc2626' },

@@ -94,6 +94,9 @@ describe('a table without outer pipes', () => {
     expect(reorderMarkdownTableColumn(source, 1, 0)?.source).toBe(
       table(' b|a ', ' ---|--- ', '|     2|1 '),
     );
+    expect(reorderMarkdownTableColumn(table('a | b', '--- | ---', '1 | - 2'), 1, 0)?.source).toBe(
+      table(' b|a ', ' ---|--- ', '| - 2|1 '),
+    );
   });
 });
 

@@ -5,6 +5,7 @@ import { tableLayoutAttributes } from './table-layout.js';
 describe('a column', () => {
   test.each([
     ['Score', ['12', '-7.5%', '¥1,200 万'], 'number', 108],
+    ['Sum', ['1,234,567.89'], 'number', 129],
     ['Day', ['2024-01-05', '2024/1/6', '3-4'], 'date', 132],
     ['Status', ['done', 'done', 'open', 'done'], 'token', 108],
     ['Name', ['alpha', 'beta'], 'text', 96],

@@ -82,10 +82,9 @@ const MAX_NUMBER_WIDTH = 400;
 function widthOfFixedKind(kind: FixedColumnKind, values: readonly string[]): TableColumnLayout {
   const { min, max } = WIDTHS[kind];
   const longest = values.map(visualLength).reduce((most, length) => Math.max(most, length), 0);
-  const width = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
-  return width > max
-    ? { kind, width, minWidth: width, wordWidth: width }
-    : { kind, width: max, minWidth: min, wordWidth: width };
+  const needed = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
+  const minWidth = needed > max ? needed : min;
+  return { kind, width: Math.max(needed, max), minWidth, wordWidth: needed };
 }
 
 const NUMBER = /^[+-]?[¥$]?\d[\d,.]*%?(?:\s*(?:万|元|倍|k|K|M|GB|MB))?$/;

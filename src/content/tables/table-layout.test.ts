@@ -46,6 +46,16 @@ describe('a table', () => {
     expect(tableLayoutAttributes({ columns: names, cellsByColumn })).toMatchObject(layout);
   });
 
+  test('keeps a word whole beside long texts, in a narrow pane too', () => {
+    const text = 'Adds two values and gives the sum of both of them, whatever their type may be';
+    const { columns, preferredWidth } = tableLayoutAttributes({
+      columnNames: ['Operator', 'Overloadable?', 'Meaning', 'Example'],
+      cellsByColumn: [['plus'], ['yes'], [text], [text]],
+    });
+    const shares = columns.map(({ width }) => width / preferredWidth);
+    expect(600 * (shares[1] ?? 0)).toBeGreaterThan('Overloadable?'.length * 8);
+  });
+
   test.each([
     ['no columns', [], 'fit', 224, 0],
     ['four short texts', columnsOf(4, 'ab', 'cd'), 'wrap', 560, 384],

@@ -29,8 +29,8 @@ interface TableLayoutInput {
   readonly cellsByColumn?: readonly (readonly string[])[];
 }
 
-/** Of a document beside its outline, in a window of 1,440 pixels. */
-const USUAL_PANE_WIDTH = 780;
+/** Of a document in a window of 1,024 pixels, or beside its outline in a wider one. */
+const NARROW_PANE_WIDTH = 600;
 
 const MIN_READABLE_WIDTHS = [0, 240, 360, 500, 560, 640, 720, 820];
 
@@ -80,7 +80,7 @@ export function tableLayoutAttributes(input: TableLayoutInput): TableLayout {
       ? columns
       : keepWordsWhole(
           expandColumnsToWidth(columns, preferredWidth),
-          Math.max(1, preferredWidth / USUAL_PANE_WIDTH),
+          Math.max(1, preferredWidth / NARROW_PANE_WIDTH),
         ),
   };
 }

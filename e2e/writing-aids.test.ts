@@ -233,6 +233,17 @@ test('a field keeps the lines of its value that no dialog shows', async () => {
     .toContain('about: In summer The harbour\n  is open\n');
 });
 
+test('a link opens the document that its address means, escapes and all', async () => {
+  const { page } = await openWorkbench({
+    files: { 'plan.md': '# Plan\n\nSee [both](R&amp;D.md).\n', 'R&D.md': '# Both\n' },
+    address: '/?file=plan.md',
+  });
+  await page.click('#mode-live');
+  await page.click('.cm-live-link-text:has-text("both")');
+  await page.click('[data-link-action="open"]');
+  await page.waitForFunction(() => window.location.search.includes('R%26D.md'));
+});
+
 test('toolbars change images, links and fields, each in its own line', async () => {
   const { page, root, write } = await openWorkbench({
     files: TOOLBAR_FILES,

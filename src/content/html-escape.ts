@@ -24,3 +24,11 @@ export function escapeAttribute(value: string): string {
 export function unescapeAttribute(value: string): string {
   return value.replace(/&(?:amp|lt|gt|quot|#39);/g, (text) => CHARACTERS.get(text) ?? text);
 }
+
+/** A text or an address of Markdown without its escapes. */
+export function unescapeMarkdown(text: string): string {
+  return text.replace(
+    /\\([!-/:-@[-`{-~])|&[#\w]+;/g,
+    (match, escaped?: string) => escaped ?? unescapeAttribute(match),
+  );
+}

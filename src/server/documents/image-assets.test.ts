@@ -55,3 +55,14 @@ test('a linked folder does not lead images out of the repository', async () => {
   const answer = await server.post('/api/image-assets', { dataUrl: 'data:image/png;base64,eA==' });
   expect(answer).toMatchObject({ status: 500 });
 });
+
+test('nor into a folder that Git ignores', async () => {
+  const server = await useTestServer({ '.gitignore': '/private/\n', 'README.md': '' });
+  await mkdir(path.join(server.root, 'private'));
+  await symlink('private', path.join(server.root, '_assets'));
+  const answer = await server.post('/api/image-assets', { dataUrl: 'data:image/png;base64,eA==' });
+  expect(answer.json()).toMatchObject({
+    code: 'file_name_ignored',
+    error: expect.stringContaining('pictures in private'),
+  });
+});

@@ -43,35 +43,34 @@ export async function writeImageAssetPayload(
     const message = localizedServerMessage(locale, 'imageTypeUnsupported', { type: mimeType });
     throw new HttpStatusError(400, message);
   }
-  const folder = path.join(path.dirname(document.absolutePath), ASSET_FOLDER);
-  await requireFolderInsideRepo(repo.root, folder);
+  const folder = path.posix.join(path.posix.dirname(document.relativePath), ASSET_FOLDER);
+  const storedIn = await realFolder(repo.root, folder);
 
   const name = imageAssetFilename(document.relativePath, bytes, extension);
   const src = `${ASSET_FOLDER}/${name}`;
-  const relativePath = path.posix.join(path.posix.dirname(document.relativePath), src);
   const keepPrivate = await checkNewName({
     root: repo.root,
-    path: relativePath,
+    path: path.posix.join(storedIn, name),
     source: document.relativePath,
     locale,
   }).catch((error: unknown) => {
     // The picture has no name of its own that somebody could change.
     const code = textProperty(error, 'code');
     if (code !== 'file_name_ignored') throw error;
-    const values = { folder: path.posix.dirname(relativePath) };
+    const values = { folder: storedIn };
     throw new HttpStatusError(409, localizedServerMessage(locale, 'imageIgnored', values), code);
   });
 
   await beforeWrite();
   await keepPrivate();
-  const target = path.join(folder, name);
-  await queueWrite(folder, async () => {
-    await makeFolder(folder);
+  const absoluteFolder = path.join(repo.root, storedIn);
+  await queueWrite(absoluteFolder, async () => {
+    await makeFolder(absoluteFolder);
     // What stands there already is the same image, pasted twice within a second.
-    await createFile(target, bytes);
+    await createFile(path.join(absoluteFolder, name), bytes);
   });
   return {
-    path: relativePath,
+    path: path.posix.join(folder, name),
     src,
     tag: `<img src="${src}" alt="" width="760">`,
     mimeType,
@@ -79,11 +78,14 @@ export async function writeImageAssetPayload(
   };
 }
 
-/** The folder may be a link that leaves the repository; one that is missing will be made. */
-async function requireFolderInsideRepo(repoRoot: string, folder: string): Promise<void> {
-  await resolveInsideRepo(repoRoot, folder).catch((error: unknown) => {
-    if (!isMissingEntry(error)) throw error;
-  });
+/** Where a folder leads that may be a link, which Git does not follow. A missing one will be made. */
+async function realFolder(repoRoot: string, folder: string): Promise<string> {
+  try {
+    return (await resolveInsideRepo(repoRoot, folder)).relativePath;
+  } catch (error) {
+    if (isMissingEntry(error)) return folder;
+    throw error;
+  }
 }
 
 interface ImageData {

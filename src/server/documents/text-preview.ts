@@ -19,7 +19,8 @@ export async function textPreviewPayload(
   const text = await readFile(absolutePath, 'utf8');
   const preview = { text, textTruncated: false, textLimitBytes };
   if (kind !== 'json') return preview;
-  const indented = indentJson(text);
+  // Windows programs begin a file with a byte-order mark.
+  const indented = indentJson(text.replace(/^\uFEFF/, ''));
   return indented === null
     ? { ...preview, parseError: localizedServerMessage(locale, 'jsonParseError') }
     : { ...preview, text: indented };

@@ -61,6 +61,7 @@ test('other files come as text where there is some to show', async () => {
   const server = await useTestServer({
     'a.json': '{"id":1}',
     'b.json': '{"id":1,}',
+    'windows.json': '\uFEFF{"id":1}',
     'whole.txt': 'x'.repeat(limit),
     'long.txt': 'x'.repeat(limit + 1),
     'a.png': 'x',
@@ -68,6 +69,7 @@ test('other files come as text where there is some to show', async () => {
   const read = async (file: string) =>
     (await server.ask(`/api/document?locale=zh-CN&file=${file}`)).json();
   expect(await read('a.json')).toMatchObject({ kind: 'json', text: '{\n  "id": 1\n}\n' });
+  expect(await read('windows.json')).toMatchObject({ text: '{\n  "id": 1\n}\n' });
   expect(await read('b.json')).toMatchObject({
     text: '{"id":1,}',
     parseError: 'JSON 解析失败，已按原始文本显示。',

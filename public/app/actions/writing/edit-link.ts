@@ -1,3 +1,4 @@
+import { unescapeMarkdown } from '../../../../src/content/html-escape.js';
 import { transformDestination } from '../../../../src/content/markdown/repository-links.js';
 import type { LiveLinkClick, LiveMarkdownLink } from '../../../../src/types/source-editor.js';
 import { readFileAddress } from '../../../file-address.js';
@@ -34,7 +35,7 @@ export function selectLiveLink({ line, element, event: _event, ...link }: LiveLi
 
 /** Where a link leads, without what only Markdown needs around it. */
 function addressOf({ href }: LiveMarkdownLink): string {
-  return href.replace(/^<(.*)>$/, '$1').replace(/\\([!-/:-@[-`{-~])/g, '$1');
+  return unescapeMarkdown(href.replace(/^<(.*)>$/, '$1'));
 }
 
 /** The link to a document or to the web. */

@@ -1,4 +1,4 @@
-import { escapeAttribute, unescapeAttribute } from '../../../content/html-escape.js';
+import { escapeAttribute, unescapeMarkdown } from '../../../content/html-escape.js';
 import {
   imageTagAttributes,
   normalizeImageAlign,
@@ -30,13 +30,6 @@ export interface ImageLineAttributes {
   readonly [name: string]: string | undefined;
 }
 
-function decodeMarkdown(text: string): string {
-  return text.replace(
-    /\\([!-/:-@[-`{-~])|&[#\w]+;/g,
-    (match, escaped?: string) => escaped ?? unescapeAttribute(match),
-  );
-}
-
 /** Reads a line that holds an image and nothing else; null for any other line. */
 export function imageLineAttributes(lineText: string): ImageLineAttributes | null {
   const text = lineText.trim();
@@ -48,7 +41,7 @@ export function imageLineAttributes(lineText: string): ImageLineAttributes | nul
   const match = MARKDOWN_IMAGE.exec(text);
   if (!match) return null;
   const [, alt = '', bracketed, bare = ''] = match;
-  return { src: decodeMarkdown(bracketed ?? bare), alt: decodeMarkdown(alt) };
+  return { src: unescapeMarkdown(bracketed ?? bare), alt: unescapeMarkdown(alt) };
 }
 
 /** A whole number of pixels within the limits; 0 for anything that is no number. */

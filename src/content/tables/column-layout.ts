@@ -79,11 +79,16 @@ const HARD_TOKEN_LENGTH = 42;
 /** A long number keeps its digits together: "1,234,567.8" above a "9" reads as another one. */
 const MAX_NUMBER_WIDTH = 400;
 
-function widthOfFixedKind(kind: FixedColumnKind, values: readonly string[]): TableColumnLayout {
+function widthOfFixedKind(
+  kind: FixedColumnKind,
+  header: string,
+  values: readonly string[],
+): TableColumnLayout {
   const { min, max } = WIDTHS[kind];
   const longest = values.map(visualLength).reduce((most, length) => Math.max(most, length), 0);
-  const needed = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
-  const minWidth = needed > max ? needed : min;
+  const valueWidth = Math.min(MAX_NUMBER_WIDTH, Math.round(longest * 16 + 18));
+  const needed = Math.max(valueWidth, wordWidth([header]));
+  const minWidth = valueWidth > max ? valueWidth : min;
   return { kind, width: Math.max(needed, max), minWidth, wordWidth: needed };
 }
 
@@ -150,14 +155,15 @@ function wordWidth(texts: readonly string[]): number {
 
 /**
  * In a narrower pane all columns shrink alike. Those that could no longer hold their words are given
- * room by those that have more than they need.
+ * room by those that have more than they need: Chinese has no words to hold, but is read in lines.
  */
 export function keepWordsWhole(
   columns: readonly TableColumnLayout[],
   shrinkage: number,
 ): readonly TableColumnLayout[] {
-  const needs = columns.map(({ wordWidth: width }) => width * shrinkage);
-  const spare = columns.map(({ width }, index) => width - (needs[index] ?? 0));
+  const spare = columns.map(
+    ({ width, minWidth, wordWidth: words }) => width - Math.max(minWidth, words) * shrinkage,
+  );
   const wanted = spare.reduce((sum, room) => sum + Math.max(0, -room), 0);
   const free = spare.reduce((sum, room) => sum + Math.max(0, room), 0);
   if (wanted === 0 || free === 0) return columns;
@@ -174,7 +180,7 @@ export function columnLayout(name: string, texts: readonly string[]): TableColum
   const filled = texts.map((text) => text.trim()).filter((text) => text !== '');
   const values = filled[0] === header ? filled.slice(1) : filled;
   const fixed = fixedKind(values);
-  if (fixed) return widthOfFixedKind(fixed, values);
+  if (fixed) return widthOfFixedKind(fixed, header, values);
 
   const metrics = columnMetrics(header, header === '' ? values : [header, ...values]);
   const kind = textKind(header, values, metrics);

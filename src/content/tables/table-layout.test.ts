@@ -26,6 +26,9 @@ function columnsOf(count: number, ...texts: string[]): string[][] {
   return Array.from({ length: count }, () => texts);
 }
 
+const LONG_TEXT = 'Adds two values and gives the sum of both of them, whatever their type may be';
+const LONG_WORDS = Array<string>(4).fill('internationalisation');
+
 describe('a table', () => {
   test('shares out its extra width, more of it to texts', () => {
     const names = ['Name', 'Score'];
@@ -46,14 +49,12 @@ describe('a table', () => {
     expect(tableLayoutAttributes({ columns: names, cellsByColumn })).toMatchObject(layout);
   });
 
-  test('keeps a word whole beside long texts, in a narrow pane too', () => {
-    const text = 'Adds two values and gives the sum of both of them, whatever their type may be';
-    const { columns, preferredWidth } = tableLayoutAttributes({
-      columnNames: ['Operator', 'Overloadable?', 'Meaning', 'Example'],
-      cellsByColumn: [['plus'], ['yes'], [text], [text]],
-    });
-    const shares = columns.map(({ width }) => width / preferredWidth);
-    expect(600 * (shares[1] ?? 0)).toBeGreaterThan('Overloadable?'.length * 8);
+  test.each([
+    ['a word whole beside long texts', ['Overloadable?', LONG_TEXT, LONG_TEXT, 'plus'], 104],
+    ['a text in sight beside long words', ['和'.repeat(30), ...LONG_WORDS], 60],
+  ])('keeps %s in a narrow pane', (_case, texts, width) => {
+    const layout = tableLayoutAttributes({ cellsByColumn: texts.map((text) => [text]) });
+    expect((600 * (layout.columns[0]?.width ?? 0)) / layout.preferredWidth).toBeGreaterThan(width);
   });
 
   test.each([

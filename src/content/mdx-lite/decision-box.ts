@@ -10,6 +10,9 @@ interface DecisionItem {
   readonly value: string;
 }
 
+/** An item of a list, or more than two words. */
+const SENTENCE = /^(?:[-*+]|\d+[.)])\s|\S\s+\S+\s+\S/;
+
 /**
  * Whether a text begins like rows. "We compared price, value, and service" also has a cell that reads
  * "value", but no column is named by a sentence, and a line that reads "Summary" is a title.
@@ -21,7 +24,7 @@ function beginsWithNames(text: string): boolean {
   const names = lines[0]?.split(',') ?? [];
   return names.length === 1
     ? /^[a-z]+$/.test(names.join())
-    : names.every((name) => !/\S\s+\S+\s+\S/.test(name));
+    : !names.some((name) => SENTENCE.test(name));
 }
 
 /** Plain text may look like broken data (an inch mark, a link in front); only declared data fails. */

@@ -158,6 +158,7 @@ test.each([
     '<p>We compared price, value, and service, and chose A, the cheapest</p>',
   ],
   ['```text\nWhat we get, value\nA, B\n```', '<p>What we get, value A, B</p>'],
+  ['- Cost, value\n- Risk, time', '<ul><li>Cost, value</li><li>Risk, time</li></ul>'],
   ['Summary\nFast, cheap', '<p>Summary Fast, cheap</p>'],
   ['A\n| value |\n|---|\n| B |', '<p>A | value | |---| | B |</p>'],
   [

@@ -1,3 +1,4 @@
+import { visualLength } from '../tables/column-layout.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
@@ -28,6 +29,21 @@ function metricOf(row: Row): Metric {
   };
 }
 
+/** In the size of the text around. */
+const [USUAL_WIDTH, MAX_WIDTH] = [10, 20];
+
+/** Room for the longest word or figure: "1,234,567.8" above a "9" reads as another number. */
+function widthAttribute(metrics: readonly Metric[]): string {
+  const longestWord = (text: string) => Math.max(...text.split(/\s+/).map(visualLength));
+  const needed = metrics.reduce(
+    (most, { label, value }) =>
+      Math.max(most, 1.75 * longestWord(value) + 1.75, 0.75 * longestWord(label) + 1.75),
+    0,
+  );
+  if (needed <= USUAL_WIDTH) return '';
+  return ` style="--metric-width: ${Math.min(needed, MAX_WIDTH).toFixed(1)}em"`;
+}
+
 function renderMetricItem({ label, value, delta, note, status }: Metric): string {
   return (
     `<article class="mdx-metric-item is-${status}">` +
@@ -55,7 +71,7 @@ export function renderMetricGrid(
   return (
     '<section class="mdx-component mdx-metric-grid" data-mdx-component="MetricGrid">' +
     textElement('h3', 'mdx-component-title', attributes.title) +
-    `<div class="mdx-metric-grid-items">${metrics.map(renderMetricItem).join('')}</div>` +
+    `<div class="mdx-metric-grid-items"${widthAttribute(metrics)}>${metrics.map(renderMetricItem).join('')}</div>` +
     `${restNote(rows.length > MAX_ITEMS, translate)}</section>`
   );
 }

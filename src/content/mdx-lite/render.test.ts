@@ -127,6 +127,9 @@ test('a metric grid shows figures, also 0, and marks their trend', () => {
       item('neutral', '<strong>4</strong><span class="mdx-metric-delta">0</span>') +
       '</div></section>',
   );
+  expect(render('MetricGrid', 'label,value\nSum,"1,234,567.89 €"')).toContain(
+    'grid-items" style="--metric-width: 13.9em">',
+  );
   expect(render('MetricGrid', 'label,status,delta\nA,neutral,\nB,,-3')).toMatch(
     /is-watch.*is-neutral/,
   );

@@ -162,7 +162,7 @@ export function keepWordsWhole(
   shrinkage: number,
 ): readonly TableColumnLayout[] {
   const spare = columns.map(
-    ({ width, minWidth, wordWidth: words }) => width - Math.max(minWidth, words) * shrinkage,
+    ({ width, minWidth, wordWidth: words }) => width - Math.max(minWidth, words * shrinkage),
   );
   const wanted = spare.reduce((sum, room) => sum + Math.max(0, -room), 0);
   const free = spare.reduce((sum, room) => sum + Math.max(0, room), 0);

@@ -132,6 +132,30 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();
 });
 
+test('Live mode shows what was found also in a wide table and a long component', async () => {
+  const cells = Array.from({ length: 20 }, (_, index) => `column-number-${index}`).join(' | ');
+  const rows = Array.from({ length: 60 }, () => `| ${cells} | |`);
+  const events = Array.from({ length: 60 }, (_, index) => `2026-01-01,Event ${index}`);
+  const table = [`| ${cells} | [a](harbour.md) |`, `|${' --- |'.repeat(21)}`, ...rows];
+  const timeline = ['<Timeline>', 'date,title', ...events, '2026-01-02,Harbour', '</Timeline>'];
+  const text = [...table, `| ${cells} | harbour |`, '', ...timeline].join('\n');
+  const { page } = await openWorkbench({ files: { 'README.md': text } });
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-live-table');
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('harbour');
+  for (const place of ['TD', 'STRONG']) {
+    await page.keyboard.press('Enter');
+    await page.waitForFunction((name) => {
+      const [active] = CSS.highlights.get('tessen-document-search-active') ?? [];
+      const element = active?.startContainer.parentElement;
+      const { x = 0, y = 0, width = 0 } = element?.getBoundingClientRect() ?? {};
+      const seen = document.elementFromPoint(x + width / 2, y + 9);
+      return element?.nodeName === name && element.contains(seen);
+    }, place);
+  }
+});
+
 test('source and preview scroll together, and selected lines go with their text', async () => {
   const sections = Array.from({ length: 60 }, (_, index) => `## Part ${index}\n\nText ${index}.\n`);
   const { page } = await openWorkbench({ files: { 'README.md': sections.join('\n') } });

@@ -18,8 +18,9 @@ test('a match runs on through markup and from block to block', () => {
   expect(places('BIGGER')).toEqual(['A big 2 to ger 3', 'Bigger 0 to Bigger 6']);
   expect(places('wordbig')).toEqual([' word 1 to Bigger 3']);
   expect(places('')).toEqual([]);
-  root.innerHTML = '<p>one\ntwo\u00a0three</p>';
-  expect(places('one two three')).toHaveLength(1);
+  root.innerHTML = '<p>one\ntwo\u00a0<b>three</b>\n<i>four</i></p>\n<p>five</p>';
+  expect(places('one two three four')).toHaveLength(1);
+  expect(places('four five')).toEqual([]);
 });
 
 test('what a reader does not see is not found', () => {

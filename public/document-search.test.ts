@@ -12,6 +12,17 @@ test.each([
   expect(matches).toEqual(starts.map((from) => ({ from, to: from + query.length })));
 });
 
+test.each([
+  ['A brown\nfox', true],
+  ['> brown  \n> fox', true],
+  ['- brown\n  fox', true],
+  ['brown\n\nfox', false],
+  ['- brown\n- fox', false],
+  ['brownfox', false],
+])('a phrase in %j is found: %s', (text, isFound) => {
+  expect(findTextMatches(text, 'brown fox')).toHaveLength(isFound ? 1 : 0);
+});
+
 test('a search ends after 5,000 matches', () => {
   const text = 'a'.repeat(6000);
   expect(findTextMatches(text, 'a').at(-1)).toEqual({ from: 4999, to: 5000 });

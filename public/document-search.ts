@@ -5,6 +5,9 @@ const DEFAULT_MATCH_LIMIT = 5000;
 const DEFAULT_EXCLUDED_SELECTOR =
   '.source-line-gutter, [hidden], [aria-hidden="true"], script, style';
 
+/** A phrase goes on in the next line of its paragraph, behind that line's margin. */
+const BETWEEN_WORDS = String.raw`(?:\s|[^\S\n]*\n[ \t>]*)`;
+
 /** Every place where a text holds the query as it is typed, whatever its case. */
 export function findTextMatches(
   text: string,
@@ -13,7 +16,8 @@ export function findTextMatches(
 ): TextRange[] {
   const matches: TextRange[] = [];
   if (query === '') return matches;
-  const pattern = new RegExp(query.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`), 'giu');
+  const literal = query.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+  const pattern = new RegExp(literal.replace(/(?<=\S) (?=\S)/g, BETWEEN_WORDS), 'giu');
   while (matches.length < limit) {
     const match = pattern.exec(text);
     if (!match) break;
@@ -50,8 +54,9 @@ function visibleText(root: Element, excludeSelector: string): VisibleText {
     if (!node.nodeValue || isExcluded(node)) continue;
     nodes.push(node);
     starts.push(text.length);
-    // A line break within a text is seen as a blank; those between blocks stand alone.
-    text += node.nodeValue.trim() ? node.nodeValue.replaceAll(/\s/g, ' ') : node.nodeValue;
+    // Blocks have line breaks between them, too, and no phrase goes on there.
+    const isBetweenBlocks = !node.nodeValue.trim() && node.parentNode?.nodeName !== 'P';
+    text += isBetweenBlocks ? node.nodeValue.replaceAll('\n', '\0') : node.nodeValue;
   }
   return { text, nodes, starts };
 }

@@ -37,18 +37,25 @@ export function highlight(
   CSS.highlights.set(ACTIVE_HIGHLIGHT, activeHighlight);
 }
 
-/** The place of the current match among those of the block that stands for its line; -1 for none. */
-function activeIndexIn({ dataset }: HTMLElement): number {
+/** The current match in the block that stands for its line; a row of a table counts by itself. */
+function activeRangeIn(blocks: readonly HTMLElement[]): StaticRange | undefined {
   const { sourceEditor, documentSearchMatches: matches, documentSearchIndex: index } = state;
   const active = matches[index];
-  if (!sourceEditor || !active) return -1;
-  const [first, last] = [Number(dataset['liveBlockStart']), Number(dataset['liveBlockEnd'])];
-  const lines = sourceEditor.getValue().split('\n');
-  const startOf = (line: number) =>
-    lines.slice(0, line - 1).reduce((length, text) => length + text.length + 1, 0);
-  const from = startOf(first);
-  if (active.from < from || active.from >= startOf(last + 1)) return -1;
-  return matches.slice(0, index).filter((match) => match.from >= from).length;
+  if (!sourceEditor || !active) return undefined;
+  const linesBefore = sourceEditor.getValue().slice(0, active.from).split('\n');
+  const line = linesBefore.length;
+  const block = blocks.find(
+    ({ dataset }) =>
+      Number(dataset['liveBlockStart']) <= line && line <= Number(dataset['liveBlockEnd']),
+  );
+  if (!block) return undefined;
+  const startLine = Number(block.dataset['liveBlockStart']);
+  const row = block.querySelector(`[data-source-table-line="${line - startLine + 1}"]`);
+  const from = active.from - linesBefore.slice((row ? line : startLine) - 1).join('\n').length;
+  const before = matches.slice(0, index).filter((match) => match.from >= from).length;
+  const found = findTextRanges(row ?? block, state.documentSearchQuery);
+  // What stands in an address or an attribute is not shown.
+  return found[Math.min(before, found.length - 1)]?.range;
 }
 
 /**
@@ -57,13 +64,13 @@ function activeIndexIn({ dataset }: HTMLElement): number {
  */
 export function highlightInLiveBlocks(): StaticRange | undefined {
   if (elements.documentSearch.hidden || state.mode !== 'live') return undefined;
-  const blocks = editorSurface.querySelectorAll<HTMLElement>('.cm-live-block-preview');
-  let active: StaticRange | undefined;
-  const ranges = [...blocks].flatMap((block) => {
-    const found = findTextRanges(block, state.documentSearchQuery).map(({ range }) => range);
-    if (found.length > 0) active ??= found[activeIndexIn(block)];
-    return found;
-  });
-  highlight(editorSurface, ranges, active);
+  const blocks = [...editorSurface.querySelectorAll<HTMLElement>('.cm-live-block-preview')];
+  const active = activeRangeIn(blocks);
+  const found = blocks.flatMap((block) => findTextRanges(block, state.documentSearchQuery));
+  highlight(
+    editorSurface,
+    found.map(({ range }) => range),
+    active,
+  );
   return active;
 }

@@ -2,6 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { closestElement } from './closest-element.js';
+import { textByItself } from './insertion/copied-text.js';
 import { liveMarkdownLinkAtPosition } from './lines/live-lines.js';
 import { previewsAt } from './previews/live-previews.js';
 
@@ -32,16 +33,12 @@ export function copySource(event: ClipboardEvent, view: EditorView, range: TextR
   event.stopPropagation();
   const { from, to } = range;
   if (from === to) return;
-  const source = view.state.sliceDoc(from, to);
-  // In an item all its lines are indented, and would be once more where it is pasted.
-  const line = view.state.doc.lineAt(from);
-  const text = source.replaceAll(`\n${line.text.slice(0, from - line.from)}`, '\n');
-  event.clipboardData?.setData('text/plain', text);
+  event.clipboardData?.setData('text/plain', textByItself(view.state, range));
   if (event.type !== 'cut' || view.state.readOnly) return;
   // Selected, it goes as other words do, and undo leads back to it.
   view.dispatch({ selection: { anchor: from, head: to } });
   // A block leaves its line, to write there.
-  const changes = { from, to: from + source.trimEnd().length };
+  const changes = { from, to: from + view.state.sliceDoc(from, to).trimEnd().length };
   view.dispatch({
     changes,
     selection: { anchor: from },

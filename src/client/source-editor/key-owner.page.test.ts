@@ -87,6 +87,18 @@ test('a picture that was cut is a paragraph of its own behind other words', asyn
   expect(editor.getValue()).toBe(`first\n\nlast\n\n${image}`);
 });
 
+test('a component that was cut out of an item is whole in another one', async () => {
+  const text = '- a\n\n  <Chart>\n  x,y\n  1,2\n  </Chart>\n\n10. b';
+  const { editor, view } = await openEditor(text);
+  await userEvent.click(view.dom.querySelector('.cm-live-block-preview-mdx') ?? view.dom);
+  await userEvent.cut();
+  expect(editor.getValue()).toBe('- a\n\n  \n\n10. b');
+  await userEvent.keyboard('{Control>}{End}{/Control}');
+  await userEvent.paste();
+  const lines = ['<Chart>', 'x,y', '1,2', '</Chart>'].map((line) => `    ${line}`);
+  expect(editor.getValue()).toBe(['- a', '', '10. b', '', ...lines].join('\n'));
+});
+
 test.each([
   ['a selected line', '- ^first\n\n', '{Shift>}{End}{/Shift}'],
   ['a line break that was just made', 'fir^st\n\n', '{Enter}'],

@@ -8,7 +8,7 @@ import {
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
-import { isAnswer } from '../late-insertion.js';
+import { documentLoadedEffect, isAnswer } from '../late-insertion.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf } from '../text-changes.js';
 import { roomBesideBlock } from './block-edges.js';
@@ -29,9 +29,12 @@ const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
   update(before, transaction) {
     const { docChanged, changes, selection, startState, newDoc } = transaction;
     if (transaction.annotation(isRoom)) return before;
-    if (WAYS_THERE.some((event) => transaction.isUserEvent(event))) return 'went';
+    const isOther = transaction.effects.some((effect) => effect.is(documentLoadedEffect));
+    if (isOther || WAYS_THERE.some((event) => transaction.isUserEvent(event))) return 'went';
     if (!docChanged) return selection ? 'went' : before;
-    if (!changes.touchesRange(startState.selection.main.head)) return before;
+    // What others write, or a tool elsewhere, brings the cursor nowhere.
+    const isOwn = changesWords(transaction) && changes.touchesRange(startState.selection.main.head);
+    if (!isOwn) return before;
     return newDoc.lines === startState.doc.lines ? 'wrote' : 'opened';
   },
 });

@@ -57,6 +57,8 @@ test.each([
   ['notes.txt', 'word', 'notes.txt'],
   ['https://example.org', '```\nword', '```\nhttps://example.org'],
   ['https://example.org', '---\nword', '---\nhttps://example.org'],
+  ['https://example.org', '`a` ``b` word', '`a` ``b` https://example.org'],
+  ['https://example.org', '`a` ``b`c`` word', '`a` ``b`c`` [word](https://example.org)'],
   ['https://example.org', '[a](word', '[a](https://example.org'],
   ['notes.md', '![a](word', '![a](notes.md'],
   ['notes.md', '[a]: word', '[a]: notes.md'],

@@ -43,11 +43,13 @@ export function pastedTextLinkCandidate(value: string): string {
 /** Behind these an address is one already: of a link, an image, a reference or an attribute. */
 const ADDRESS_START = /(?:\]\(|^\s*\[[^\]]+\]:|<)\s*[^\s<>()]*$|<\w[^<>]*=["']?[^"'<>]*$/;
 
+const CODE = /(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)/g;
+
 /** Whether a pasted address may become a link where it is put. */
 function mayBeLink(state: EditorState, position: number): boolean {
   const before = state.sliceDoc(state.doc.lineAt(position).from, position);
   // Code is no code yet while its end is still to be typed.
-  const isInOpenCode = before.split('`').length % 2 === 0;
+  const isInOpenCode = before.replace(CODE, '').includes('`');
   return isProse(state, position) && !ADDRESS_START.test(before) && !isInOpenCode;
 }
 

@@ -15,6 +15,8 @@ test.each([
   ],
   ['follows their line', '- a^\n- b\n', ['- b\n- a\n'], '!', '- b\n- a!\n'],
   ['has a line where theirs has gone', '- a\n- b^\n- c\n', ['- a\n- c\n'], 'x', '- a\n- x\n- c\n'],
+  ['begins a paragraph below new lines', 'a\n^\nb\n', ['a\nc\n\nb\n'], 'd', 'a\nc\n\nd\n\nb\n'],
+  ['begins one far from them', 'a\n^\nb\n', ['c\na\n\nb\n'], 'd', 'c\na\n\nd\n\nb\n'],
   [
     'is back in it when it comes back',
     'a\n\nb wo^rds\n',

@@ -109,7 +109,7 @@ test('rows of a longer line never end within its marks', async () => {
 
 test('what is typed over a word that was clicked twice keeps its marks', async () => {
   const { editor, view } = page;
-  editor.setValue('\n_first_');
+  editor.setValue('\n_first words_');
   view.dispatch({ selection: { anchor: 0 } });
   const line = view.dom.querySelectorAll<HTMLElement>('.cm-line')[1];
   if (!line) throw new Error('The line is not shown.');
@@ -117,5 +117,5 @@ test('what is typed over a word that was clicked twice keeps its marks', async (
     position: { x: 20, y: line.getBoundingClientRect().height / 2 },
   });
   await userEvent.keyboard('x');
-  expect(editor.getValue()).toBe('\n_x_');
+  expect(editor.getValue()).toBe('\n_x words_');
 });

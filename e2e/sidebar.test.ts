@@ -54,12 +54,19 @@ test('a change on disk shows in the tree without moving it', async () => {
 
 test('files that come above leave the rows where they are', async () => {
   const { page, write } = await openWorkbench({ files: FILES });
+  await page.click('[data-tree-path="docs"]');
+  const stays = async (path: string, newFile: string) => {
+    const row = page.locator(`[data-tree-path="${path}"]`);
+    const place = await row.boundingBox();
+    await write(newFile, '# Agent\n');
+    await page.waitForSelector(`[data-tree-path="${newFile}"]`, { state: 'attached' });
+    expect(await row.boundingBox()).toEqual(place);
+  };
+  await page.hover('[data-tree-path="notes-02.md"]');
+  await stays('notes-02.md', 'docs/agent.md');
+  await page.hover('#tree-filter');
   await page.locator('#file-tree').evaluate((element) => element.scrollTo(0, 300));
-  const row = page.locator('[data-tree-path="notes-30.md"]');
-  const place = await row.boundingBox();
-  await write('agent.md', '# Agent\n');
-  await page.waitForSelector('[data-tree-path="agent.md"]', { state: 'attached' });
-  expect(await row.boundingBox()).toEqual(place);
+  await stays('notes-30.md', 'docs/another.md');
 });
 
 test('a long list of found files begins at the first, and stays where somebody opens a folder', async () => {

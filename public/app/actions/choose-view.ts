@@ -16,10 +16,9 @@ export function setSidebarTab(value: SidebarTab): void {
   const hasFocus = elements.fileActionMenu.contains(document.activeElement);
   closeFileActionMenu({ restoreFocus: hasFocus });
   state.sidebarTab = value;
-  elements.fileTree.scrollTop = 0;
   restoreTreeDirectoryState();
   renderFrontmatterFilterAvailability();
   renderActiveFrontmatterFilters();
   renderGitChangeToolbar();
-  renderTree();
+  renderTree({ fromStart: true });
 }

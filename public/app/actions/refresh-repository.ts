@@ -28,7 +28,6 @@ import {
   renderActiveFrontmatterFilters,
   renderFrontmatterFilterAvailability,
 } from '../sidebar/frontmatter-filters.js';
-import { keepRowsInSight } from '../sidebar/tree-focus.js';
 import { renderTree } from '../sidebar/tree.js';
 import { pruneMissingSidebarFavorites } from './favorites.js';
 import { enforceCurrentRepoEditCapability } from './set-mode.js';
@@ -81,12 +80,6 @@ export function refreshWorktreesOnWindowFocus(): void {
   loadWorktrees().catch(() => undefined);
 }
 
-function renderTreeInPlace(): void {
-  const showRowsAgain = keepRowsInSight();
-  renderTree();
-  showRowsAgain();
-}
-
 /** Takes over the tree, and draws it again only when it changed or the caller knows that it did. */
 export async function loadTree({
   force = false,
@@ -114,7 +107,7 @@ export async function loadTree({
   state.frontmatterActiveKey = nextAvailableFrontmatterKey();
   renderFrontmatterFilterAvailability();
   renderActiveFrontmatterFilters();
-  renderTreeInPlace();
+  renderTree();
   dropFrontmatterFacets();
 }
 
@@ -141,7 +134,7 @@ export const loadGitStatus = shareRuns(async (): Promise<void> => {
     state.gitChanges = status.changes;
   }
   renderGitChangeToolbar();
-  if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTreeInPlace();
+  if (hasGitChangesChanged(previousChanges, state.gitChanges)) renderTree();
 });
 
 /** For a document that was saved; several saves in a row are asked about once. */

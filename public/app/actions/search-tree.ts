@@ -1,5 +1,4 @@
 import { recordTelemetryFeature } from '../../telemetry.js';
-import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { ensureFrontmatterFacets } from '../sidebar/frontmatter-filters.js';
 import { resetTreeSearchDirectoryState } from '../sidebar/tree-search.js';
@@ -7,16 +6,14 @@ import { renderTree } from '../sidebar/tree.js';
 
 export function searchTree(text: string): void {
   const filter = text.trim().toLowerCase();
-  if (filter !== state.filter) {
-    resetTreeSearchDirectoryState();
-    elements.fileTree.scrollTop = 0;
-  }
+  const fromStart = filter !== state.filter;
+  if (fromStart) resetTreeSearchDirectoryState();
   state.filter = filter;
   // However many letters are typed, a search counts once.
   if (filter !== '' && !state.fileSearchTelemetryActive) {
     recordTelemetryFeature('navigation.file_search');
   }
   state.fileSearchTelemetryActive = filter !== '';
-  renderTree();
+  renderTree({ fromStart });
   if (filter !== '') ensureFrontmatterFacets().catch(() => undefined);
 }

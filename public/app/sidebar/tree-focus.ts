@@ -94,24 +94,25 @@ export function restoreTreePosition({ treeFocus, treeScrollTop }: WorkbenchSessi
   state.restoredTreeScrollTop = treeScrollTop ?? null;
 }
 
-function distanceFromTreeTop(item: HTMLElement): number {
-  return item.getBoundingClientRect().top - fileTree.getBoundingClientRect().top;
-}
+const topOf = (element: HTMLElement): number => element.getBoundingClientRect().top;
 
 /**
- * Remembers the rows in sight. The function that comes back leads to them again: agents make and delete
- * files, and nobody shall press another row than they see.
+ * Remembers the rows in sight, first the one below the pointer. The function that comes back leads to them
+ * again: agents make and delete files, and nobody shall press another row than they see.
  */
 export function keepRowsInSight(): () => void {
-  if (fileTree.scrollTop === 0) return () => undefined;
-  const rows = visibleTreeItems()
-    .map((item) => ({ focus: focusOf(item), distance: distanceFromTreeTop(item) }))
-    .filter(({ distance }) => distance >= 0 && distance < fileTree.clientHeight);
+  const { top: start, bottom: end } = fileTree.getBoundingClientRect();
+  const pointed = fileTree.querySelector<HTMLElement>('[data-tree-item]:hover');
+  // Who sees the beginning goes on seeing it.
+  const inSight = fileTree.scrollTop === 0 ? [] : visibleTreeItems();
+  const rows = [...(pointed ? [pointed] : []), ...inSight]
+    .map((item) => ({ focus: focusOf(item), top: topOf(item) }))
+    .filter(({ top }) => top >= start && top < end);
   return () => {
-    for (const { focus, distance } of rows) {
+    for (const { focus, top } of rows) {
       const item = focus && treeItemByPath(focus.path, focus.itemType);
       if (!item) continue;
-      fileTree.scrollTop += distanceFromTreeTop(item) - distance;
+      fileTree.scrollTop += topOf(item) - top;
       return;
     }
   };

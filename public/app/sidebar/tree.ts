@@ -16,7 +16,12 @@ import { hideUiTooltip } from '../core/tooltips.js';
 import { gitChangesByPath } from './change-badges.js';
 import { drawRows } from './gradual-rows.js';
 import { activeSidebarTabButton, renderSidebarTabs } from './sidebar-tabs.js';
-import { restoreTreeFocus, restoreTreeScroll, treeFocusSnapshot } from './tree-focus.js';
+import {
+  keepRowsInSight,
+  restoreTreeFocus,
+  restoreTreeScroll,
+  treeFocusSnapshot,
+} from './tree-focus.js';
 import { setTreeDirectoryOpen, treeList } from './tree-rows.js';
 import { isTreeTextSearchActive, openFoundDirectories } from './tree-search.js';
 
@@ -114,12 +119,14 @@ export function markCurrentFile(): void {
   }
 }
 
-/** Draws the tree anew; focus and scroll position stay where they were. */
-export function renderTree(): void {
+/** Draws the tree anew; the focus and the rows in sight stay where they were, unless another list begins. */
+export function renderTree({ fromStart = false } = {}): void {
   hideUiTooltip();
   renderSidebarTabs();
   const { fileTree } = elements;
   const focus = treeFocusSnapshot();
+  if (fromStart) fileTree.scrollTop = 0;
+  const showRowsAgain = fromStart ? null : keepRowsInSight();
   const { sidebarTab: view, sidebarFavorites } = state;
   const nodes = visibleTree();
   state.drawnTree = nodes;
@@ -151,6 +158,7 @@ export function renderTree(): void {
       // In one step, so that nothing in between can read a size and lose the scroll position.
       fileTree.replaceChildren(treeList(nodes, '', drawing), ...(needsHint ? [hint] : []));
     });
+    showRowsAgain?.();
     restoreTreeFocus(focus);
   }
   restoreTreeScroll();

@@ -85,6 +85,21 @@ test('Live mode begins with what was read or linked, below previews that were ne
   await isAtTop('.cm-scroller');
 });
 
+test('a line that a document was opened at has its tools beside it, in every mode', async () => {
+  const rows = '| a |\n'.repeat(100);
+  const { page, origin } = await openWorkbench({
+    files: { 'README.md': `| a |\n| --- |\n${rows}\n${'Text.\n\n'.repeat(100)}` },
+  });
+  for (const line of [70, 302]) {
+    await page.goto('about:blank');
+    await page.goto(`${origin}/?file=README.md#L${line}`);
+    for (const mode of ['preview', 'source', 'live']) {
+      await page.click(`#mode-${mode}`);
+      await page.waitForSelector('#selection-popover', { state: 'visible' });
+    }
+  }
+});
+
 const paragraphs = (name: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${name} ${index}.\n\n`).join('');
 

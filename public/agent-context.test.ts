@@ -109,9 +109,12 @@ test('storage that refuses leaves the basket to the page', () => {
 });
 
 test('the lines of an item are found where they stand now', () => {
-  const sourceLines = [{ number: 2, text: 'b' }];
-  const [item] = normalizeAgentContextItems([{ ...plan, selectedLines: [2], sourceLines }]);
-  const linesIn = (text: string) =>
-    item && agentContextLinesIn(item, sourceLinesFromMarkdown(text));
-  expect(['a\nb', 'b\n\na\nb', 'a\nB', 'a'].map(linesIn)).toEqual([[2], [1], [2], []]);
+  const lines = (text: string) => sourceLinesFromMarkdown(text);
+  const linesOf = (selectedLines: readonly number[], before: string, now: string) => {
+    const item = createAgentContextItem({ ...plan, selectedLines, sourceLines: lines(before) });
+    return item && agentContextLinesIn(item, lines(now));
+  };
+  const found = ['a\nb', 'b\n\na\nb', 'a\nB', 'a'].map((now) => linesOf([2], 'a\nb', now));
+  expect(found).toEqual([[2], [1], [2], []]);
+  expect(linesOf([1, 2, 3], 'one\n\ntwo', 'new\n\nOne\n\ntwo')).toEqual([3, 4, 5]);
 });

@@ -140,8 +140,8 @@ export function agentContextReferenceLabel({
 }
 
 /**
- * Where an item's lines stand in a document that others may have written in since: with their text, as
- * near as that is, else by their numbers; none where it has become too short.
+ * Where an item's lines stand in a document that others may have written in since: at the nearest place that
+ * holds the most of their text, else by their numbers; none where it has become too short.
  */
 export function agentContextLinesIn(
   { selectedLines, sourceLines }: AgentContextItem,
@@ -149,10 +149,14 @@ export function agentContextLinesIn(
 ): readonly number[] {
   const texts = documentLines.map(({ text }) => text);
   const [first = 1] = selectedLines;
-  const [shift = 0] = texts
-    .map((_, index) => index + 1 - first)
-    .filter((by) => sourceLines.every(({ number, text }) => texts[number + by - 1] === text))
-    .sort((one, other) => Math.abs(one) - Math.abs(other));
+  const lengthAt = (shift: number) =>
+    sourceLines
+      .filter(({ number, text }) => texts[number + shift - 1] === text)
+      .reduce((length, { text }) => length + text.length, 0);
+  const [place] = [0, ...texts.map((_, index) => index + 1 - first)]
+    .map((shift) => ({ shift, length: lengthAt(shift) }))
+    .sort((one, other) => other.length - one.length || Math.abs(one.shift) - Math.abs(other.shift));
+  const shift = place?.shift ?? 0;
   return selectedLines.map((line) => line + shift).filter((line) => line <= texts.length);
 }
 

@@ -6,7 +6,6 @@ import { focusActiveDocumentSurface } from './focus.js';
 import { showLineNumbers } from './gradual-layout.js';
 import { type GutterButton, gutterButtons } from './gutter.js';
 import { showLine } from './place.js';
-import { isEditingModeName } from './view-mode.js';
 
 const SELECTION_TOP_OFFSET = 24;
 const POPOVER_DISTANCE = 8;
@@ -87,23 +86,26 @@ export function scheduleSelectionPopoverPosition(): void {
   });
 }
 
-/** Where the last selected line is seen: in the editor, or else in the rendered document. */
-function placeOfSelection() {
-  const { mode, sourceEditor, selectedLines, selectedLineButtons } = state;
-  const editor = isEditingModeName(mode) ? sourceEditor : null;
+/** Where the last selected line is seen: in the editor, or else in the rendered document; null out of sight. */
+export function placeOfSelection() {
+  const { sourceEditor, selectedLines, selectedLineButtons } = state;
+  if (selectedLines.size === 0) return null;
+  const editor = elements.sourceEditorPane.hidden ? null : sourceEditor;
   const surface = editor ? elements.sourceEditor : documentContent;
   const line = editor
     ? editor.lineRect(Math.max(...selectedLines))
     : selectedLineButtons.at(-1)?.getBoundingClientRect();
+  if (!line) return null;
   const { top, bottom } = surface.getBoundingClientRect();
-  // Who is led to a line has it at the very edge.
-  const middle = line ? line.top + line.height / 2 : NaN;
-  return line && top <= middle && middle < bottom ? line : null;
+  // Who is led to a line has it at the very edge, and a diagram may be higher than the screen.
+  const start = Math.max(top, line.top);
+  const end = Math.min(bottom, line.top + line.height);
+  return start < end ? { left: line.left, middle: (start + end) / 2 } : null;
 }
 
 /** Beside the last selected line, and never out of the pane. */
 export function positionSelectionPopover(): void {
-  const line = state.selectedLines.size > 0 ? placeOfSelection() : null;
+  const line = placeOfSelection();
   if (!line) {
     hideSelectionPopover();
     return;
@@ -115,5 +117,5 @@ export function positionSelectionPopover(): void {
     selectionPopover.offsetWidth + POPOVER_DISTANCE,
   );
   selectionPopover.style.left = `${left}px`;
-  selectionPopover.style.top = `${line.top - pane.top + line.height / 2}px`;
+  selectionPopover.style.top = `${line.middle - pane.top}px`;
 }

@@ -5,6 +5,7 @@ import { giveKeys } from './key-owner.js';
 import { documentLoadedEffect } from './late-insertion.js';
 import { livePreviewExitEffect } from './live-context.js';
 import { livePreviews, previewBlockAt } from './previews/live-previews.js';
+import { rowAtLine } from './table/rows.js';
 import { whatStandsAt } from './text-structure.js';
 
 type Places = Pick<
@@ -101,7 +102,8 @@ export function placesIn(view: EditorView): Places {
     },
     lineRect(lineNumber) {
       if (!Number.isInteger(lineNumber)) return null;
-      const start = view.coordsAtPos(lineAt(lineNumber).from);
+      const row = rowAtLine(view, lineNumber);
+      const start = row?.getBoundingClientRect() ?? view.coordsAtPos(lineAt(lineNumber).from);
       if (!start) return null;
       const left = find('.cm-gutters')?.getBoundingClientRect().left ?? start.left;
       return { left, top: start.top, height: Math.max(1, start.bottom - start.top) };

@@ -6,7 +6,10 @@ import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { highlightInLiveBlocks } from '../../document/find-marks.js';
 import { lineOfFragment } from '../../document/fragment.js';
-import { scheduleSelectionPopoverPosition } from '../../document/line-selection.js';
+import {
+  placeOfSelection,
+  scheduleSelectionPopoverPosition,
+} from '../../document/line-selection.js';
 import { updateOutlineFromContentScroll } from '../../document/outline.js';
 import { showEnd, showLine } from '../../document/place.js';
 import { currentPreviewVisibleLine } from '../../document/source-places.js';
@@ -83,18 +86,21 @@ export function restInNewerText(): void {
 }
 
 /**
- * Keeps the line that the reader is at while the mode changes. The function that comes back shows it
- * in what is new then.
+ * Keeps the line that the reader is at while the mode changes, first of all a selected one. The function
+ * that comes back shows it in what is new then.
  */
 export function keepReadingLine(): () => void {
   const { documentContent, sourceEditorPane } = elements;
   const { mode } = state;
   const isPreviewThere = !documentContent.hidden;
   const isEditorThere = !sourceEditorPane.hidden;
-  const line = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
+  const [selected] = placeOfSelection() ? sortedLines(state.selectedLines) : [];
+  const visible = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
+  const line = selected ?? visible;
   return () => {
     if (!line) return;
-    if (!isPreviewThere && !documentContent.hidden) showLine(line);
+    // Beside the editor the preview has less room than before.
+    if ((!isPreviewThere || selected) && !documentContent.hidden) showLine(line);
     // Live mode gives the lines other heights.
     const isOtherEditor = !isEditorThere || mode !== state.mode;
     if (isOtherEditor && !sourceEditorPane.hidden) scrollSourceEditorToSourceLine(line);

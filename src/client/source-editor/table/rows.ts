@@ -3,7 +3,7 @@ import { EditorView } from '@codemirror/view';
 import { rowOfLine } from './source.js';
 
 /** The row of a drawn table that a line of the document became. */
-function rowAtLine(view: EditorView, line: number): HTMLTableRowElement | null {
+export function rowAtLine(view: EditorView, line: number): HTMLTableRowElement | null {
   for (const table of view.dom.querySelectorAll<HTMLTableElement>('.cm-live-table')) {
     const preview = table.closest<HTMLElement>('[data-live-block-start]');
     const startLine = Number(preview?.dataset['liveBlockStart']);
@@ -16,10 +16,10 @@ function rowAtLine(view: EditorView, line: number): HTMLTableRowElement | null {
 /** Brings the row of a table into sight where the editor would only look for the table. */
 export const tableRowsInSight: Extension = EditorView.scrollHandler.of((view, { head }, { y }) => {
   const { doc } = view.state;
-  // The line that shall be the topmost one is looked for by its place, as lines are, and so is the room
-  // below the last one.
-  const isLine = y === 'start' || head === doc.length;
-  const row = isLine ? null : rowAtLine(view, doc.lineAt(head).number);
-  row?.scrollIntoView({ block: y, inline: 'nearest' });
-  return row !== null;
+  const row = rowAtLine(view, doc.lineAt(head).number);
+  // The first row is looked for by its place, as lines are, and so is the room below the last one.
+  const isLine = (y === 'start' && row?.rowIndex === 0) || head === doc.length;
+  if (!row || isLine) return false;
+  row.scrollIntoView({ block: y, inline: 'nearest' });
+  return true;
 });

@@ -54,7 +54,8 @@ test('a change on disk shows in the tree without moving it', async () => {
 
 test('files that come above leave the rows where they are', async () => {
   const { page, write } = await openWorkbench({ files: FILES });
-  await page.click('[data-tree-path="docs"]');
+  // Many people click everything twice.
+  await page.dblclick('[data-tree-path="docs"]');
   const stays = async (path: string, newFile: string) => {
     const row = page.locator(`[data-tree-path="${path}"]`);
     const place = await row.boundingBox();
@@ -84,6 +85,16 @@ test('a long list of found files begins at the first, and stays where somebody o
   await folder.press('ArrowRight');
   await page.waitForSelector('[data-tree-path="plans/more.md"]');
   expect(await folder.evaluate((row) => row === document.activeElement)).toBe(true);
+});
+
+test('Enter in the search box opens the first file, however many folders stand before it', async () => {
+  const folders = Array.from({ length: 200 }, (_, index) => [`plan-${index}/a.txt`, 'x'] as const);
+  const { page } = await openWorkbench({
+    files: { ...FILES, ...Object.fromEntries(folders), 'z/the-plan.md': '# The plan\n' },
+  });
+  await page.fill('#tree-filter', 'plan');
+  await page.press('#tree-filter', 'Enter');
+  await page.waitForSelector('#document-content h1:text-is("The plan")');
 });
 
 test('a menu goes with the place that it belongs to, and leaves the focus where somebody clicked', async () => {
@@ -116,6 +127,28 @@ test('settings of the desktop app reach the tree, also when the page had heard o
     window.dispatchEvent(new CustomEvent('tessen-desktop-preferences', { detail }));
   }, preferences);
   await page.waitForSelector('[data-tree-path="package.json"]');
+});
+
+test('a page keeps what one of another repository remembered at its address', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  const theirs = { expanded: ['theirs'], tabs: ['theirs.md'] };
+  const read = () =>
+    page.evaluate(
+      (names) => names.map((name) => JSON.parse(localStorage.getItem(name) ?? '{}') as unknown),
+      ['tessen-tree-directories', 'tessen-workbench-sessions'],
+    );
+  await page.evaluate((other) => {
+    for (const name of ['tessen-tree-directories', 'tessen-workbench-sessions']) {
+      localStorage.setItem(name, JSON.stringify({ other }));
+    }
+  }, theirs);
+  await page.click('[data-tree-path="docs"]');
+  await page.click('[data-tree-path="docs/guide.md"]');
+  await expect.poll(async () => JSON.stringify(await read())).toContain('docs/guide.md');
+  expect(await read()).toMatchObject([
+    { other: { expanded: ['theirs'] } },
+    { other: { tabs: [{ path: 'theirs.md' }] } },
+  ]);
 });
 
 test('panes and colours are as the reader left them', async () => {

@@ -92,7 +92,7 @@ export function handleFileTreeKeydown(event: KeyboardEvent): void {
 export function handleFileTreeClick(event: MouseEvent): void {
   const item = currentTreeItem(event.target);
   // A double click opens a folder, and does not close it again.
-  if (item?.dataset['treeItem'] === 'directory' && event.detail === 2) event.preventDefault();
+  if (item?.dataset['treeItem'] === 'directory' && event.detail > 1) event.preventDefault();
   if (item?.dataset['treeItem'] !== 'file' || isDisabled(item)) return;
   void openFileFromTree(item.dataset['treePath'] ?? '', event);
 }

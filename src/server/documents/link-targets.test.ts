@@ -29,6 +29,7 @@ test('a link names its document by path, by an encoded path or by a copied addre
   const server = await useTestServer({
     'docs/a.md': '# A\n',
     'docs/说明 书.md': '# See [here]\n',
+    'docs/Sprint #12.md': '# Sprint\n',
     'notes.txt': '',
   });
   const ask = (target: string) =>
@@ -45,6 +46,10 @@ test('a link names its document by path, by an encoded path or by a copied addre
   expect((await ask(`${encoded}#part`)).json()).toMatchObject({ path, href: `${encoded}#part` });
   const address = `http://localhost:1/?repo=notes&file=${encodeURIComponent(path)}#L3`;
   expect((await ask(address)).json()).toMatchObject({ path, href: `${encoded}#L3` });
+
+  const sprint = './Sprint%20%2312.md';
+  expect((await ask('Sprint #12.md')).json()).toMatchObject({ href: sprint });
+  expect((await ask('docs\\Sprint #12.md#L3')).json()).toMatchObject({ href: `${sprint}#L3` });
 
   expect((await ask(address.replace('notes', 'other'))).json()).toEqual({
     error: 'Repository is not available: other',

@@ -40,18 +40,17 @@ export async function linkTargetPayload({
       localizedServerMessage(locale, 'linkRepositoryUnavailable', values),
     );
   }
-  const candidates = address
-    ? [rootRelative(address.file)]
-    : documentLinkTargetInputs(currentRepo.root, current, rawTarget, locale);
-  const linked = await resolveFirstPreviewPath(currentRepo.root, candidates);
-  // "Sprint #12.md" is a name, too, as people copy it from the tree.
-  const named = candidatePaths(currentRepo.root, current, rawTarget.trim().replaceAll('\\', '/'));
-  const target = linked ?? (await resolveFirstPreviewPath(currentRepo.root, address ? [] : named));
-  if (!target) {
+  const readings = address
+    ? [{ paths: [rootRelative(address.file)], suffix: address.hash }]
+    : readingsOf(rawTarget.trim()).map((reading) => ({
+        paths: documentLinkTargetInputs(currentRepo.root, current, reading, locale),
+        suffix: splitDestinationSuffix(reading)[1].replaceAll(' ', '%20'),
+      }));
+  const found = await resolveFirstReading(currentRepo.root, readings);
+  if (!found) {
     throw new HttpStatusError(404, localizedServerMessage(locale, 'linkTargetUnavailable'));
   }
-  const written = linked ? splitDestinationSuffix(rawTarget.trim())[1].replaceAll(' ', '%20') : '';
-  const suffix = address ? address.hash : written;
+  const { target, suffix } = found;
   const href = documentLinkHref(current, target.relativePath, suffix);
   const title = extractTitle(await readFile(target.absolutePath, 'utf8'), target.relativePath);
   const label = title.replace(/[\\[\]]/g, String.raw`\$&`);
@@ -68,6 +67,17 @@ export async function linkTargetPayload({
 function corvaneDocumentUrlTarget(rawTarget: string): FileAddress | null {
   const address = readFileAddress(rawTarget);
   return address && isMarkdownPath(address.file) ? address : null;
+}
+
+/**
+ * A target as a link has it, and then as names that may hold "#" and "?", too: people copy "Sprint #12.md"
+ * from the tree.
+ */
+function readingsOf(target: string): readonly string[] {
+  const names = [...target.matchAll(/[?#]|$/g)].map(
+    ({ index }) => encodeLinkPath(target.slice(0, index)) + target.slice(index),
+  );
+  return [target, ...names.reverse()];
 }
 
 /** The paths that a target may mean, as it is written and then decoded, in the order to try them. */
@@ -104,13 +114,15 @@ function rootRelative(target: string): string {
 }
 
 /** The first path that is a document of the repository, whatever is wrong with those before it. */
-async function resolveFirstPreviewPath(
+async function resolveFirstReading(
   repoRoot: string,
-  candidates: readonly string[],
-): Promise<RepositoryPath | null> {
-  for (const candidate of candidates) {
-    const found = await resolvePreviewPath(repoRoot, candidate).catch(() => null);
-    if (found) return found;
+  readings: readonly { readonly paths: readonly string[]; readonly suffix: string }[],
+): Promise<{ readonly target: RepositoryPath; readonly suffix: string } | null> {
+  for (const { paths, suffix } of readings) {
+    for (const candidate of paths) {
+      const target = await resolvePreviewPath(repoRoot, candidate).catch(() => null);
+      if (target) return { target, suffix };
+    }
   }
   return null;
 }

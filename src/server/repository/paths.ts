@@ -85,6 +85,11 @@ export function isMissingEntry(error: unknown): boolean {
   return code === 'ENOENT' || code === 'ENOTDIR';
 }
 
+/** Where a file became a folder there is no file any more, and callers take it as such. */
+function noFile(message: string): Error {
+  return Object.assign(new Error(message), { code: 'ENOENT' });
+}
+
 export function isExistingEntry(error: unknown): boolean {
   return textProperty(error, 'code') === 'EEXIST';
 }
@@ -140,7 +145,7 @@ export async function resolvePreviewPath(
 ): Promise<RepositoryPath> {
   const { absolutePath, relativePath } = await resolveInsideRepo(repoRoot, inputPath);
   if (!(await stat(absolutePath)).isFile()) {
-    throw new Error(`Preview path must point to a file: ${inputPath}`);
+    throw noFile(`Preview path must point to a file: ${inputPath}`);
   }
   if (!isMarkdownPath(absolutePath)) {
     throw new Error(`Preview path must be a Markdown or MDX file: ${inputPath}`);
@@ -154,7 +159,7 @@ export async function resolveRawAssetPath(
 ): Promise<RepositoryPath & { readonly extension: string }> {
   const { absolutePath, relativePath } = await resolveInsideRepo(repoRoot, inputPath);
   if (!(await stat(absolutePath)).isFile()) {
-    throw new Error(`Asset path must point to a file: ${inputPath}`);
+    throw noFile(`Asset path must point to a file: ${inputPath}`);
   }
   const extension = extensionForPath(absolutePath);
   if (!RAW_ASSET_EXTENSIONS.has(extension)) {
@@ -210,10 +215,10 @@ async function entryType(
   if (fileStat.isSymbolicLink()) return { kind: 'symlink', ...closed };
   if (fileStat.isFile()) return openableFileTypeForPath(absolutePath);
   if (!fileStat.isDirectory()) {
-    throw new Error(`Preview path must point to a repository file: ${inputPath}`);
+    throw noFile(`Preview path must point to a repository file: ${inputPath}`);
   }
   const holdsRepository = await pathExists(path.join(absolutePath, '.git'));
-  if (!holdsRepository) throw new Error(`Preview path must point to a file: ${inputPath}`);
+  if (!holdsRepository) throw noFile(`Preview path must point to a file: ${inputPath}`);
   return { kind: 'submodule', ...closed };
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import path from 'node:path';
 import { setImmediate, setTimeout as wait } from 'node:timers/promises';
@@ -95,10 +95,12 @@ test('a document that is too long to draw keeps its source', async () => {
 test('a missing file is told of in the reader’s language, without its place on the machine', async () => {
   const server = await useTestServer();
   await symlink('gone.md', path.join(server.root, 'nowhere.md'));
+  await mkdir(path.join(server.root, 'folder.md'));
   for (const target of [
     '/api/document?file=missing.md',
     '/api/document?file=README.md/a.md',
     '/api/document?file=%00.md',
+    '/api/document-status?file=folder.md',
     '/raw?file=nowhere.md',
   ]) {
     const answer = await server.ask(`${target}&locale=zh-CN`);
@@ -187,6 +189,8 @@ test('a document whose file has gone comes back when its writer wants it', async
   const save = (file: string, bringsBack?: boolean) =>
     server.post(`/api/document?file=${file}`, { source: 'kept', bringsBack });
   expect(await save('old/docs/plan.md')).toMatchObject({ status: 404 });
+  await mkdir(path.join(server.root, 'folder.md'));
+  expect(await save('folder.md', true)).toMatchObject({ status: 409 });
   expect((await save('old/docs/plan.md', true)).json()).toMatchObject({
     path: 'old/docs/plan.md',
     sourceHash: sha256('kept'),

@@ -1,3 +1,5 @@
+import { state } from '../../core/state.js';
+import { showCopyToast } from '../../core/toast.js';
 import { bringFileBack } from '../../core/unsaved-text.js';
 import { focusActiveDocumentSurface } from '../../document/focus.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
@@ -11,4 +13,6 @@ export async function bringBackShownFile(): Promise<void> {
   // The button that was pressed goes with the bar, and the next keys are for the text.
   focusActiveDocumentSurface();
   if (await syncSourceToDisk()) markDocumentGone(false);
+  // A folder may stand there by now.
+  else showCopyToast(state.unsavedText?.problem?.message ?? '');
 }

@@ -121,3 +121,24 @@ test('paper has every row and every column of a table, and breaks no word that f
     expect(broken).toEqual([]);
   }
 });
+
+test('a high picture fits on a page of paper, and a file of HTML has a whole one', async () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="3000"/>';
+  const { page } = await openWorkbench({
+    files: { 'README.md': '![High](a.svg)\n', 'a.svg': picture, 'b.html': '<p>Report</p>' },
+  });
+  await page.setViewportSize({ width: 718, height: 1000 });
+  for (const [file, shown] of [
+    ['README.md', '.tessen-image-frame img'],
+    ['a.svg', '.file-preview-image img'],
+    ['b.html', '.file-preview-frame'],
+  ] as const) {
+    await page.emulateMedia({ media: 'screen' });
+    await page.locator(`[data-tree-path="${file}"]`).dispatchEvent('click');
+    await page.waitForSelector(shown, { state: 'attached' });
+    await page.emulateMedia({ media: 'print' });
+    const height = async () => (await page.locator(shown).boundingBox())?.height ?? 0;
+    await expect.poll(height).toBeGreaterThan(800);
+    expect(await height()).toBeLessThanOrEqual(1000);
+  }
+});

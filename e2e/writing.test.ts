@@ -130,6 +130,26 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await expect.poll(() => notice.isVisible()).toBe(false);
 });
 
+test('another version opens where it differs', async () => {
+  const lines = (words: string) => `${'Same.\n\n'.repeat(200)}${words}\n`;
+  const { page, write } = await openWorkbench({ files: { 'README.md': lines('Old.') } });
+  await page.click('#mode-source');
+  await page.waitForSelector('.cm-line');
+  await page.focus('.cm-content');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.type('Mine. ');
+  await write('README.md', lines('Theirs.'));
+  await page.click('#unsaved-text-compare');
+  const field = page.locator('textarea.file-version');
+  const seen = await field.evaluate((element) => {
+    if (!(element instanceof HTMLTextAreaElement)) return null;
+    const { value, selectionStart, selectionEnd, scrollTop } = element;
+    return { text: value.slice(selectionStart, selectionEnd), isScrolled: scrollTop > 0 };
+  });
+  expect(seen).toEqual({ text: 'Theirs.', isScrolled: true });
+});
+
 test('who writes in a table cell goes on while the file changes, and until another is there', async () => {
   const table = '| Task | Owner |\n|---|---|\n| Read | Bo |\n';
   const files = { ...FILES, 'README.md': table };

@@ -7,6 +7,9 @@ import { showTreeItemTooltip } from '../core/tooltips.js';
 import { drawRemainingRows } from './gradual-rows.js';
 import { activeSidebarTabButton } from './sidebar-tabs.js';
 
+/** Of the rows in sight, as many as are enough to find one of them again. */
+const ROWS_TO_KEEP = 20;
+
 const { fileTree } = elements;
 
 /** The rows that no closed folder hides, from top to bottom. */
@@ -96,18 +99,33 @@ export function restoreTreePosition({ treeFocus, treeScrollTop }: WorkbenchSessi
 
 const topOf = (element: HTMLElement): number => element.getBoundingClientRect().top;
 
+/** Looked for by halves: browsers lay out a row far away only when it is measured. */
+function firstRowInSight(rows: readonly HTMLElement[]): number {
+  const start = topOf(fileTree);
+  let [first, end] = [0, rows.length];
+  while (first < end) {
+    const middle = Math.floor((first + end) / 2);
+    const row = rows[middle];
+    if (row && topOf(row) < start) first = middle + 1;
+    else end = middle;
+  }
+  return first;
+}
+
 /**
  * Remembers the rows in sight, first the one below the pointer. The function that comes back leads to them
  * again: agents make and delete files, and nobody shall press another row than they see.
  */
 export function keepRowsInSight(): () => void {
-  const { top: start, bottom: end } = fileTree.getBoundingClientRect();
   const pointed = fileTree.querySelector<HTMLElement>('[data-tree-item]:hover');
   // Who sees the beginning goes on seeing it.
-  const inSight = fileTree.scrollTop === 0 ? [] : visibleTreeItems();
-  const rows = [...(pointed ? [pointed] : []), ...inSight]
-    .map((item) => ({ focus: focusOf(item), top: topOf(item) }))
-    .filter(({ top }) => top >= start && top < end);
+  const items = fileTree.scrollTop === 0 ? [] : visibleTreeItems();
+  const first = firstRowInSight(items);
+  const inSight = items.slice(first, first + ROWS_TO_KEEP);
+  const rows = [...(pointed ? [pointed] : []), ...inSight].map((item) => ({
+    focus: focusOf(item),
+    top: topOf(item),
+  }));
   return () => {
     for (const { focus, top } of rows) {
       const item = focus && treeItemByPath(focus.path, focus.itemType);

@@ -22,7 +22,7 @@ interface DataBlock {
 }
 
 const NUMBER = /^-?\d+(?:\.\d+)?$/;
-/** The line below a table's head. Any other pipe may be part of a cell, as in "cat | sort". */
+/** The line below a table's head. Below the names of CSV a pipe is part of a cell, as in "cat | sort". */
 const TABLE_RULE = /^(?=.*-)(?=.*\|)[\t :|-]+$/m;
 const DATA_BLOCK = /^(?:[^\S\n]*\n)*([^\S\n]*)```([\w-]*)[^\n]*\n([^]*)\n[^\S\n]*```\s*$/;
 
@@ -119,10 +119,11 @@ function rowsFromDelimited(text: string, delimiter: string): Row[] {
 }
 
 function rowsFromMarkdownTable(text: string): Row[] {
-  const [names = [], , ...records] = text
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line.startsWith('|'))
+  const lines = text.split('\n').map((line) => line.trim());
+  // Without outer pipes nothing tells a row from words around the table that hold one.
+  const hasOuterPipes = lines.some((line) => line.startsWith('|'));
+  const [names = [], , ...records] = lines
+    .filter((line) => (hasOuterPipes ? line.startsWith('|') : line.includes('|')))
     .map((line) =>
       line
         .replace(/^\||(?<!\\)\|$/g, '')
@@ -139,7 +140,7 @@ export function extractRows(body: string): Row[] {
   if (block) return rowsFromDelimited(block.data, block.format === 'tsv' ? '\t' : ',');
   const text = body.trim();
   if (/^[[{]/.test(text)) return rowsFromJson(text);
-  return text.startsWith('|') || TABLE_RULE.test(text)
+  return /^.*\|/.test(text) || TABLE_RULE.test(text)
     ? rowsFromMarkdownTable(text)
     : rowsFromDelimited(text, ',');
 }

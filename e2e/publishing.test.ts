@@ -152,6 +152,14 @@ test('a remote that did not answer a publication is not asked again at once', as
   expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
   await page.waitForSelector('#git-sync-open:enabled:text("Sync and publish")');
   expect(await readFile(asked, 'utf8')).toBe('asked\n');
+
+  await write('README.md', '# Our own notes\n');
+  await page.click('#copy-share-link');
+  await page.click('#app-dialog-confirm:text("Sync and copy")');
+  const looked = page.waitForResponse(/git-remote-status\?.*refresh=0/);
+  await page.click('#app-dialog-cancel:text("Hand off to AI Agent")');
+  await looked;
+  expect(await readFile(asked, 'utf8')).toBe('asked\nasked\n');
 });
 
 test('a conflict is left to the writer, and changes nothing by itself', async () => {

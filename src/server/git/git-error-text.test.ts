@@ -40,6 +40,11 @@ test('a writer reads first where their text is, and what to do next', () => {
     ],
     [failedAt('push', failedCommand('error: failed to push some refs to a')), /checks of this/],
     [failedAt('commit', failedCommand('error: gpg failed to sign the data')), /could not sign/],
+    [failedAt('commit', failedCommand('npm: connection refused', { code: 1 })), /checks of this/],
+    [
+      failedAt('commit', failedCommand('', { message: 'Operation timed out: no word' })),
+      /program that signs for you, gave no answer/,
+    ],
     [failedAt('rebase remote', failedCommand('', content)), /changed 计划.md, .*delete it here/],
     [failedAt('rebase remote', failedCommand('', sameName)), /both made a.md. .*another name/],
     [failedAt('rebase remote', failedCommand('', otherName)), /gave a.md different .*earlier name/],

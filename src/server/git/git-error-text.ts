@@ -1,6 +1,8 @@
 import {
+  EXTERNAL_COMMAND_STATES,
   type ExternalCommandState,
   externalCommandState,
+  isExternalCommandExit,
   textProperty,
 } from '../external-command.js';
 import { conflictHelp } from './conflict-help.js';
@@ -27,7 +29,6 @@ const STATE_MESSAGES: Readonly<Record<ExternalCommandState, GitSyncMessageKey | 
 };
 
 const STEP_MEANINGS = new Map<string, GitSyncMessageKey>([
-  ['commit', 'help.commit'],
   ['fetch', 'help.remote'],
   ['push', 'help.push'],
 ]);
@@ -43,9 +44,26 @@ const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but
 
 const UNSIGNED = /failed to sign|couldn't sign|load (?:public )?key|user\.signingkey/i;
 
-/** A push that ended before the remote could refuse a branch was stopped by a check on this computer. */
-function isStoppedByHook(said: string): boolean {
-  return /^error: failed to push some refs/m.test(said) && !/^ ! \[/m.test(said);
+/** Whether a check on this computer refused: a commit, or a push before the remote could answer. */
+function isRefusedByHook(error: unknown, step: string): boolean {
+  // When Git itself gives up, it ends with another status.
+  if (step === 'commit') return isExternalCommandExit(error, 1);
+  const said = textProperty(error, 'stderr');
+  return (
+    step === 'push' &&
+    /^error: failed to push some refs/m.test(said) &&
+    !/^ ! \[|the remote end hung up/m.test(said)
+  );
+}
+
+/** Whether the remote gave no answer. Hooks and keys speak of networks, too, or say nothing for long. */
+export function isRemoteAway(error: unknown): boolean {
+  const step = stepOf(error);
+  return (
+    externalCommandState(error) === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE &&
+    step !== 'commit' &&
+    !isRefusedByHook(error, step)
+  );
 }
 
 /** What a failure means for somebody's text, and what to do next; empty when only Git knows. */
@@ -63,11 +81,13 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
     return translate('help.refused', { reason: translate('error.overtaken') });
   }
   if (lockInTheWay(error)) return translate('help.locked');
-  if (step === 'push' && isStoppedByHook(said)) return translate('help.commit');
-  if (['commit', 'rebase remote'].includes(step) && UNSIGNED.test(said)) {
-    return translate('help.unsigned');
+  if (step === 'commit' && UNSIGNED.test(said)) return translate('help.unsigned');
+  if (isRefusedByHook(error, step)) return translate('help.commit');
+  const state = externalCommandState(error);
+  if (state === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE && !isRemoteAway(error)) {
+    return translate('help.silentCommit');
   }
-  const meaning = STATE_MESSAGES[externalCommandState(error)] || STEP_MEANINGS.get(step);
+  const meaning = STATE_MESSAGES[state] || STEP_MEANINGS.get(step);
   return meaning ? translate(meaning) : '';
 }
 

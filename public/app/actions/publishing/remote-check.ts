@@ -30,7 +30,7 @@ async function askRemoteStatus(refresh: boolean): Promise<RemoteAnswer> {
 
 /** How the branch stands to the remote. A remote that is away hides no commits that wait for it. */
 async function inspectRemote(failure?: RemoteAnswer): Promise<RemoteAnswer> {
-  const answer = failure ?? (await askRemoteStatus(true));
+  const answer = failure?.remoteOk === false ? failure : await askRemoteStatus(true);
   if (answer.ok) return answer;
   const { ahead = 0 } = await askRemoteStatus(false);
   return { ...answer, ahead };
@@ -42,8 +42,8 @@ function currentCheckout(): string {
 }
 
 /**
- * Looks at the remote, and brings in what others have published. A remote that has just given no answer
- * is not asked again: the failure tells enough.
+ * Looks at the remote, and brings in what others have published. After a publication that failed since
+ * the remote gave no answer, it is not asked again.
  */
 export async function loadRemoteSyncStatus(failure?: RemoteAnswer): Promise<void> {
   if (!canEditCurrentRepo() || state.remoteSyncOperation !== '') return;

@@ -115,8 +115,14 @@ async function askToRetry(
   return confirmed ? branch : '';
 }
 
-/** Publishes the document to the branch that was named, as often as the user wants to try. */
-async function publishShareLinkForPath(file: string, branch: string): Promise<void> {
+/**
+ * Publishes the document to the branch that was named, as often as the user wants to try. Answers why the
+ * last try failed.
+ */
+async function publishShareLinkForPath(
+  file: string,
+  branch: string,
+): Promise<WorkflowFailure | undefined> {
   const askedAt = performance.now();
   const answer = await showToastWhile(
     t('action.syncing'),
@@ -126,7 +132,7 @@ async function publishShareLinkForPath(file: string, branch: string): Promise<vo
     showCopyToast(t(answer.published ? 'toast.publishedAndCopied' : 'toast.shareCopied'));
     await loadGitStatus();
     if (answer.published) await refreshCurrentDocument();
-    return;
+    return undefined;
   }
   if (!answer.retryable) {
     await showAppDialog({
@@ -136,16 +142,18 @@ async function publishShareLinkForPath(file: string, branch: string): Promise<vo
       confirmText: t('action.gotIt'),
       showCancel: false,
     });
-    return;
+    return answer;
   }
   const nextBranch = await askToRetry(answer, file, askedAt);
   if (nextBranch) {
-    await publishShareLinkForPath(pathAfterMoves(file, answer.movedFiles), nextBranch);
-  } else if (answer.agentPrompt) {
+    return publishShareLinkForPath(pathAfterMoves(file, answer.movedFiles), nextBranch);
+  }
+  if (answer.agentPrompt) {
     const resultTitle = t('share.publishFailed');
     const failure = { ...answer, resultTitle, resultHelp: t('share.agentHelp') };
     await showGitSyncFailure(failure, performance.now());
   }
+  return answer;
 }
 
 async function showShareLinkUnavailable(
@@ -165,11 +173,12 @@ async function showShareLinkUnavailable(
     initialFocus: publishKey ? 'close' : 'confirm',
   });
   if (!confirmed || !publishKey) return;
+  let failure: WorkflowFailure | undefined;
   try {
-    await publishShareLinkForPath(file, branch);
+    failure = await publishShareLinkForPath(file, branch);
   } finally {
     // A commit may have been made that waits, or one that waited has gone.
-    loadRemoteSyncStatus().catch(() => undefined);
+    loadRemoteSyncStatus(failure).catch(() => undefined);
   }
 }
 

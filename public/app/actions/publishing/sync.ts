@@ -126,7 +126,7 @@ async function submitGitSync(): Promise<void> {
     return result;
   });
   // The commit may have been made all the same, and waits for the next try.
-  if (!answer.ok) await loadRemoteSyncStatus(answer.remoteOk === false ? answer : undefined);
+  if (!answer.ok) await loadRemoteSyncStatus(answer);
 }
 
 /** The one button of the Sync view. */

@@ -24,6 +24,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'Your changes are saved on this computer, but the checks of this repository did not accept them. The prompt for an AI Agent says what they found.',
     '你的修改已保存在本机，但没有通过此仓库的检查。给 AI Agent 的提示词说明了检查结果。',
   ],
+  'help.silentCommit': [
+    'Your changes are saved on this computer, but a check of this repository, or the program that signs for you, gave no answer. Try again. If there is none again, hand it off to an AI Agent.',
+    '你的修改已保存在本机，但此仓库的检查或为你签名的程序没有回应。请重试；如果仍然没有回应，请交给 AI Agent 处理。',
+  ],
   'help.unsigned': [
     'Your changes are saved on this computer, but Git could not sign them with your key. Unlock the key, then try again. The prompt for an AI Agent says what went wrong.',
     '你的修改已保存在本机，但 Git 无法用你的密钥签名。请先解锁密钥，然后重试。给 AI Agent 的提示词说明了原因。',

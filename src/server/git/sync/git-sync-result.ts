@@ -1,16 +1,12 @@
 import type { GitSyncDrift, GitSyncFailure, MovedFile } from '../../../types/git.js';
 import type { RepositoryInfo } from '../../../types/repository.js';
-import { EXTERNAL_COMMAND_STATES, externalCommandState } from '../../external-command.js';
 import { agentPrompt } from '../agent-prompt.js';
-import { commandErrorText, syncFailureHelp } from '../git-error-text.js';
+import { commandErrorText, isRemoteAway, syncFailureHelp } from '../git-error-text.js';
 import { stepOf } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { NewBranchError } from './publication-target.js';
 
 export type GitSyncRepository = Pick<RepositoryInfo, 'id' | 'root' | 'branch'>;
-
-/** The steps that ask the remote: what a commit's hooks say of a network is another matter. */
-const REMOTE_STEPS: readonly string[] = ['fetch', 'push', 'verify publication'];
 
 interface FailedSync extends MessageLanguage {
   readonly repo: GitSyncRepository;
@@ -40,9 +36,6 @@ export function failurePayload({
   const step = stepOf(failure) || 'git';
   const error = commandErrorText(failure, language) || translate('error.unknownGit');
   const newBranch = failure instanceof NewBranchError ? failure.branch : null;
-  const isRemoteAway =
-    REMOTE_STEPS.includes(step) &&
-    externalCommandState(failure) === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE;
   const { branch } = repo;
   const prompt = {
     repo,
@@ -72,6 +65,6 @@ export function failurePayload({
     agentPrompt: includeAgentPrompt ? agentPrompt(translate, prompt) : '',
     movedFiles,
     ...(newBranch && { newBranch }),
-    ...(isRemoteAway && { remoteOk: false }),
+    ...(isRemoteAway(failure) && { remoteOk: false }),
   };
 }

@@ -158,12 +158,13 @@ export function remoteCommitCounts(output: string): CommitCounts {
   );
 }
 
-/** Counts the commits that only HEAD has, and those that only the remembered remote branch has. */
+/** Counts the commits that only HEAD has, and those that only the remote branch has. */
 export async function compareWithRemote(
   repo: Pick<RepositoryInfo, 'root' | 'branch'>,
   gitRunner: GitRunner,
+  remote = remoteBranchRef(repo.branch),
 ): Promise<CommitCounts> {
-  const range = `HEAD...${remoteBranchRef(repo.branch)}`;
+  const range = `HEAD...${remote}`;
   const args = ['rev-list', '--left-right', '--count', range];
   return remoteCommitCounts((await runStep({ repo }, 'compare remote', gitRunner, args)).stdout);
 }

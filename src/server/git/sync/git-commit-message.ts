@@ -10,6 +10,14 @@ export const UTF8_MESSAGES: readonly string[] = [
   'i18n.logOutputEncoding=UTF-8',
 ];
 
+const listOf = (files: readonly string[]) =>
+  ['Files:', ...files.map((file) => `- ${file}`)].join('\n');
+
+/** A message that names other files. */
+export function withFiles(message: string, files: readonly string[]): string {
+  return message.replace(/^Files:(?:\n- .*)+/m, () => listOf(files));
+}
+
 /** The note's first line as the subject; its rest and the list of files as the body. */
 export function commitMessageForContext({
   files,
@@ -23,7 +31,7 @@ export function commitMessageForContext({
   const paragraphs = [
     title.length > SUBJECT_LENGTH ? title : '',
     rest.join('\n').trim(),
-    ['Files:', ...files.map((file) => `- ${file}`)].join('\n'),
+    listOf(files),
   ];
   return {
     subject: truncateText(title, SUBJECT_LENGTH) || 'Sync Corvane files',

@@ -12,7 +12,7 @@ import { parseGitOid } from '../git-immutable-snapshot.js';
 import { refusal, runnerAt, runStep } from '../git-step.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { assertMayCreateBranch, type PublicationContext } from './publication-target.js';
-import { isOnlySyncAhead, isSharedAhead } from './waiting-commits.js';
+import { isOnlySyncAhead } from './waiting-commits.js';
 
 /** Fetches the branch from the origin; answers false while the origin has no such branch. */
 export async function fetchRemoteBranch(
@@ -41,10 +41,10 @@ export async function fetchPublicationTarget(
 
 /** How the branch stands to the one on the remote. */
 export interface RemotePosition extends CommitCounts {
+  /** What the remote branch was at that moment. */
+  readonly commit: string;
   /** Whether a sync may publish the branch, on top of what arrived if need be. */
   readonly isPublishable: boolean;
-  /** Whether all that the remote lacks was committed by earlier syncs, and may become one commit. */
-  readonly hasWaitingSyncs: boolean;
   /** Whether it holds commits that somebody took off the remote, and that must not come back. */
   readonly isOutdated: boolean;
 }
@@ -69,7 +69,7 @@ async function holdsRemovedCommits({ repo }: Target, gitRunner: GitRunner): Prom
 }
 
 /** Of an origin with mirrors, some may have a commit that others did not get. */
-async function hasMirrors({ repo }: Target, gitRunner: GitRunner): Promise<boolean> {
+export async function hasMirrors({ repo }: Target, gitRunner: GitRunner): Promise<boolean> {
   const args = ['remote', 'get-url', '--push', '--all', 'origin'];
   return (await gitRunner(repo.root, args)).stdout.trim().includes('\n');
 }
@@ -78,21 +78,18 @@ export async function readRemotePosition(
   { repo }: Target,
   gitRunner: GitRunner,
 ): Promise<RemotePosition> {
-  const counts = await compareWithRemote(repo, gitRunner);
-  if (counts.ahead === 0) {
-    return { ...counts, isPublishable: true, hasWaitingSyncs: false, isOutdated: false };
-  }
   const git = runnerAt('compare remote', gitRunner);
+  const remoteRef = ['rev-parse', '--verify', remoteBranchRef(repo.branch)];
+  const commit = parseGitOid((await git(repo.root, remoteRef)).stdout);
+  const counts = await compareWithRemote(repo, gitRunner, commit);
+  const position = { ...counts, commit };
+  if (counts.ahead === 0) return { ...position, isPublishable: true, isOutdated: false };
   const isOutdated = await holdsRemovedCommits({ repo }, git);
-  const isOwn = await isOnlySyncAhead({ repo, gitRunner: git });
   // Only the commits of syncs are put on top of the remote's.
-  const isPublishable = !isOutdated && (counts.behind === 0 || isOwn);
-  // Who has them already would get the same words a second time, and in the way of the first.
-  const isShared = async () =>
-    (await hasMirrors({ repo }, git)) ||
-    (await isSharedAhead({ repo, gitRunner: git }, counts.ahead));
-  const hasWaitingSyncs = isOwn && (counts.behind > 0 || !(await isShared()));
-  return { ...counts, isPublishable, hasWaitingSyncs, isOutdated };
+  const isPublishable =
+    !isOutdated &&
+    (counts.behind === 0 || (await isOnlySyncAhead({ repo, gitRunner: git }, commit)));
+  return { ...position, isPublishable, isOutdated };
 }
 
 /** Refuses a branch that cannot be published by itself, and says why. */
@@ -128,21 +125,19 @@ export async function verifyRemotePublication(
 export async function pushCommit(
   context: PublicationContext,
   commit: string,
-  isNewBranch: boolean,
+  remote: RemotePosition | null,
   gitRunner: GitRunner,
 ): Promise<void> {
   const { repo, ...language } = context;
   const git = runnerAt('push', gitRunner);
   const target = `refs/heads/${repo.branch}`;
-  const fetched = ['rev-parse', '--verify', remoteBranchRef(repo.branch)];
-  const expected = isNewBranch ? '' : (await git(repo.root, fetched)).stdout.trim();
   // With what it expects to find, Git also replaces commits that this one does not follow.
-  if (!isNewBranch && !(await isAncestor(repo, expected, commit, git))) {
+  if (remote && !(await isAncestor(repo, remote.commit, commit, git))) {
     throw refusal('push', gitSyncTranslator(language)('error.overtaken'));
   }
   const lease = (await hasMirrors({ repo }, git))
     ? []
-    : [`--force-with-lease=${target}:${expected}`];
+    : [`--force-with-lease=${target}:${remote?.commit ?? ''}`];
   // With no id in front Git would delete the remote branch.
   const refspec = `${parseGitOid(commit)}:${target}`;
   await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);

@@ -1,4 +1,5 @@
 import type { GitSyncResult, PublicationConsent } from '../../../types/git.js';
+import { queueGitOperation } from '../../write-queue.js';
 import { hasUpstreamBranch, readCheckout } from '../git-branch.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { normalizeSelectedFiles } from '../git-selection.js';
@@ -13,9 +14,10 @@ import {
   setUpstream,
   verifyRemotePublication,
 } from './git-publication.js';
+import { replaySyncs } from './git-replay.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
-import { syncSelectedFiles } from './git-sync.js';
+import type { PublicationRun } from './git-sync-run.js';
 import { assertNamedBranch, checkoutChanged } from './publication-target.js';
 
 interface PublishBranchOptions extends MessageLanguage, PublicationConsent {
@@ -37,30 +39,46 @@ export async function publishCurrentBranch({
   ...language
 }: PublishBranchOptions): Promise<GitSyncResult> {
   const translate = gitSyncTranslator(language);
-  const context = { repo, locale: translate.locale, createsBranch };
+  const run: PublicationRun = {
+    repo,
+    locale: translate.locale,
+    createsBranch,
+    gitRunner,
+    commandRunner: runGitCommand,
+    driftKind: 'none',
+    movedFiles: [],
+  };
   const selection = normalizeSelectedFiles(files);
   try {
-    assertNamedBranch(repo.branch, named, context);
-    await preflightGitSync(context, gitRunner, operationPathExists);
+    assertNamedBranch(repo.branch, named, run);
+    await preflightGitSync(run, gitRunner, operationPathExists);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
     if (changes.length > 0) {
       throw refusal('validate', translate('error.uncommittedBeforePublish'));
     }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);
-    if (branch !== repo.branch) throw checkoutChanged(repo.branch, branch, context);
+    if (branch !== repo.branch) throw checkoutChanged(repo.branch, branch, run);
     const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
-    const hasRemote = await fetchPublicationTarget(context, gitRunner);
-    const remote = hasRemote ? await readRemotePosition(context, gitRunner) : null;
-    assertPublishable(remote, 'error.divergedPublish', context);
-    if (remote?.hasWaitingSyncs) {
-      // A sync puts them on top of what arrived, as one.
-      return await syncSelectedFiles({ ...context, waitingOnly: true, gitRunner });
-    }
-    if (!remote || remote.ahead > 0) await pushCommit(context, head, remote === null, gitRunner);
-    await verifyRemotePublication(context, head, gitRunner);
-    if (!hasUpstream || !remote) await setUpstream(context, gitRunner);
-    return { ok: true, repo: repo.id, branch: repo.branch, files: selection, publishedHead: head };
+    const hasRemote = await fetchPublicationTarget(run, gitRunner);
+    const remote = hasRemote ? await readRemotePosition(run, gitRunner) : null;
+    assertPublishable(remote, 'error.divergedPublish', run);
+    const isWaiting = remote?.ahead !== 0;
+    const publishedHead = isWaiting
+      ? await queueGitOperation(repo.root, () => replaySyncs(run, head, remote))
+      : head;
+    if (isWaiting) await pushCommit(run, publishedHead, remote, gitRunner);
+    await verifyRemotePublication(run, publishedHead, gitRunner);
+    if (!hasUpstream || !remote) await setUpstream(run, gitRunner);
+    const { movedFiles } = run;
+    return {
+      ok: true,
+      repo: repo.id,
+      branch: repo.branch,
+      files: selection,
+      publishedHead,
+      ...(movedFiles.length > 0 && { movedFiles }),
+    };
   } catch (failure) {
-    return failurePayload({ ...context, files: selection, failure });
+    return failurePayload({ ...run, files: selection, failure });
   }
 }

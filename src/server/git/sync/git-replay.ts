@@ -1,46 +1,82 @@
-import { readCheckout, remoteBranchRef } from '../git-branch.js';
+import { readCheckout } from '../git-branch.js';
 import { mergeTrees } from '../git-merge-tree.js';
-import { failedAt } from '../git-step.js';
+import { failedAt, type GitStep } from '../git-step.js';
 import { withTextFile } from '../git-text-file.js';
 import { ChangedMeanwhileError } from '../move/changed-meanwhile.js';
 import { moveWorktree } from '../move/worktree-move.js';
-import { UTF8_MESSAGES } from './git-commit-message.js';
+import { UTF8_MESSAGES, withFiles } from './git-commit-message.js';
+import { hasMirrors, type RemotePosition } from './git-publication.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
-import { assertHeadUnmoved, headChanged, savedMeanwhile, type SyncRun } from './git-sync-run.js';
-import { REPLAYED_LOG_ENTRY } from './waiting-commits.js';
+import {
+  assertHeadUnmoved,
+  headChanged,
+  type PublicationRun,
+  savedMeanwhile,
+} from './git-sync-run.js';
+import { findLateArrival, lastKeptCommit, REPLAYED_LOG_ENTRY } from './waiting-commits.js';
 
 type Git = (...args: readonly string[]) => Promise<string>;
 
-function replayFailure(run: SyncRun, error: unknown, isRestored: boolean): unknown {
+function replayFailure(
+  run: PublicationRun,
+  error: unknown,
+  isRestored: boolean,
+  step: GitStep = 'rebase remote',
+): unknown {
   const key = isRestored ? 'error.rebaseAbortSucceeded' : 'error.rebaseAbortFailed';
-  return failedAt('rebase remote', error, { corvaneRecovery: gitSyncTranslator(run)(key) });
+  return failedAt(step, error, { corvaneRecovery: gitSyncTranslator(run)(key) });
 }
 
-async function mergeWith(run: SyncRun, remoteCommit: string, head: string): Promise<string> {
-  try {
-    const repository = { repoRoot: run.repo.root, run: run.commandRunner };
-    return await mergeTrees(repository, remoteCommit, head);
-  } catch (error) {
-    throw replayFailure(run, error, true);
+/** The files of both; only objects are written. */
+async function mergeWith(
+  run: PublicationRun,
+  git: Git,
+  remoteCommit: string,
+  head: string,
+): Promise<string> {
+  let ours = head;
+  const arrived = await findLateArrival(run, head, remoteCommit);
+  if (arrived !== '') {
+    // Without it as a parent, the writer's own words would seem to be somebody else's.
+    const parents = ['-p', head, '-p', arrived];
+    ours = await git('commit-tree', `${head}^{tree}`, ...parents, '-m', 'Corvane replay');
   }
-}
-
-/** All that the remote lacks as one commit on top of it; only objects are written. */
-async function commitOnto(git: Git, onto: string, head: string, tree: string): Promise<string> {
-  if (tree === (await git('rev-parse', `${onto}^{tree}`))) return onto;
-
-  const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
-  const messages = await git(...UTF8_MESSAGES, 'log', ...format, `${onto}..${head}`);
-  // Most syncs of one document say the same.
-  const message = [...new Set(messages.split('\0').map((text) => text.trim()))].join('\n\n');
-  const sign = await git('config', '--type=bool', '--default=false', '--get', 'commit.gpgSign');
-  return withTextFile(`${message}\n`, (file) => {
-    const options = ['-p', onto, '-F', file, ...(sign === 'true' ? ['-S'] : [])];
-    return git(...UTF8_MESSAGES, 'commit-tree', tree, ...options);
+  const repository = { repoRoot: run.repo.root, run: run.commandRunner };
+  return mergeTrees(repository, remoteCommit, ours).catch((error: unknown) => {
+    throw replayFailure(run, error, true);
   });
 }
 
-async function moveOnto(run: SyncRun, from: string, to: string): Promise<void> {
+/** All that follows `base` as one commit, which holds `tree`; only objects are written. */
+async function commitOnto(
+  run: PublicationRun,
+  git: Git,
+  base: string,
+  head: string,
+  tree: string,
+): Promise<string> {
+  if (base !== '' && tree === (await git('rev-parse', `${base}^{tree}`))) return base;
+
+  const listing =
+    base === ''
+      ? ['ls-tree', '-r', '--name-only', '-z', tree]
+      : ['diff-tree', '-r', '--find-renames', '--name-only', '-z', base, tree];
+  const files = (await git(...listing)).split('\0').filter(Boolean);
+  const format = ['-z', '--reverse', '--no-show-signature', '--format=%B'];
+  const range = base === '' ? [head] : [head, '--not', base];
+  const messages = await git(...UTF8_MESSAGES, 'log', ...format, ...range, '--');
+  // Most syncs say the same.
+  const texts = new Set(messages.split('\0').map((text) => withFiles(text.trim(), files)));
+  const sign = await git('config', '--type=bool', '--default=false', '--get', 'commit.gpgSign');
+  const options = [...(base === '' ? [] : ['-p', base]), ...(sign === 'true' ? ['-S'] : [])];
+  return withTextFile(`${[...texts].join('\n\n')}\n`, (file) =>
+    git(...UTF8_MESSAGES, 'commit-tree', tree, '-F', file, ...options),
+  ).catch((error: unknown) => {
+    throw replayFailure(run, error, true, 'commit');
+  });
+}
+
+async function moveOnto(run: PublicationRun, from: string, to: string): Promise<void> {
   const { repo, gitRunner, commandRunner } = run;
   const move = await moveWorktree({
     repoRoot: repo.root,
@@ -64,11 +100,16 @@ async function moveOnto(run: SyncRun, from: string, to: string): Promise<void> {
 }
 
 /**
- * Moves the branch onto the remote one, with what only syncs committed; answers the new head. That
- * becomes one commit: what its writer has taken back since is neither published nor in the way. Unlike
- * Git's rebase, whose abort resets what was saved meanwhile, this moves either everything or nothing.
+ * Puts what only syncs committed, as one commit, on top of what goes out as it is: the remote's new
+ * commits, or those that somebody made here. Answers the new head. So nothing is published, nor in the
+ * way, that its writer has taken back since. Unlike Git's rebase, whose abort resets what was saved
+ * meanwhile, this moves either everything or nothing.
  */
-export async function replayOnRemote(run: SyncRun, head: string): Promise<string> {
+export async function replaySyncs(
+  run: PublicationRun,
+  head: string,
+  remote: RemotePosition | null,
+): Promise<string> {
   const { branch, root } = run.repo;
   const git: Git = async (...args) => {
     try {
@@ -77,13 +118,15 @@ export async function replayOnRemote(run: SyncRun, head: string): Promise<string
       throw replayFailure(run, error, true);
     }
   };
-  const remoteCommit = await git('rev-parse', remoteBranchRef(branch));
-  if ((await git('rev-parse', `${head}^@`)) === remoteCommit) return head;
-  const isBehind = (await git('rev-list', '--count', `${head}..${remoteCommit}`)) !== '0';
+  const isBehind = remote !== null && remote.behind > 0;
+  if (!isBehind && (await hasMirrors(run, run.gitRunner))) return head;
+  const base = isBehind ? remote.commit : await lastKeptCommit(run, head);
+  if (base === head || base === (await git('rev-parse', `${head}^@`))) return head;
+
   const tree = isBehind
-    ? await mergeWith(run, remoteCommit, head)
+    ? await mergeWith(run, git, base, head)
     : await git('rev-parse', `${head}^{tree}`);
-  const newHead = await commitOnto(git, remoteCommit, head, tree);
+  const newHead = await commitOnto(run, git, base, head, tree);
   await assertHeadUnmoved(run, head);
   if (isBehind) {
     await moveOnto(run, head, newHead);

@@ -1,7 +1,7 @@
 import type { RepositoryChange } from '../../../types/git.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { pathsToLeaveOut } from '../git-add-all.js';
-import { remoteBranchRef } from '../git-branch.js';
+import { compareWithRemote, remoteBranchRef } from '../git-branch.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { fastForward } from '../move/fast-forward.js';
@@ -40,7 +40,11 @@ async function assertSelectionChanged(
   changes: readonly RepositoryChange[],
 ): Promise<void> {
   const translate = gitSyncTranslator(run);
-  if (run.files.length === 0 && (await countWaitingCommits(run)) === 0) {
+  // Another branch of the remote may have what this one lacks.
+  const countAhead = async () =>
+    (await compareWithRemote(run.repo, run.gitRunner).catch(() => null))?.ahead ??
+    (await countWaitingCommits(run));
+  if (run.files.length === 0 && (await countAhead()) === 0) {
     throw refusal('validate', translate('error.noLocalChanges'));
   }
   const changed = new Set(changes.map(({ path }) => path));

@@ -8,23 +8,27 @@ import { gitSyncTranslator } from './git-sync-messages.js';
 import type { GitSyncRepository } from './git-sync-result.js';
 import { checkoutChanged, type PublicationContext } from './publication-target.js';
 
-/** One sync under way. The fields that change are what a failure reports of its progress. */
-export interface SyncRun extends PublicationContext {
+/** A publication under way. The fields that change are what a failure reports of its progress. */
+export interface PublicationRun extends PublicationContext {
   readonly repo: GitSyncRepository;
   readonly locale: Locale;
-  readonly note: string;
-  readonly allChanges: boolean;
   readonly gitRunner: GitRunner;
   readonly commandRunner: GitCommandRunner;
-  readonly guard: GitSyncGuard;
-  files: readonly string[];
-  retryCount: number;
   driftKind: GitSyncDrift;
   movedFiles: readonly MovedFile[];
 }
 
+/** The same with a commit of its own. */
+export interface SyncRun extends PublicationRun {
+  readonly note: string;
+  readonly allChanges: boolean;
+  readonly guard: GitSyncGuard;
+  files: readonly string[];
+  retryCount: number;
+}
+
 /** Stops when someone committed or switched the branch since the sync saw this head. */
-export async function assertHeadUnmoved(run: SyncRun, head: string): Promise<void> {
+export async function assertHeadUnmoved(run: PublicationRun, head: string): Promise<void> {
   const { commit, branch } = await readCheckout(run.repo, run.gitRunner);
   if (commit !== head || branch !== run.repo.branch) throw headChanged(run, branch);
 }
@@ -39,12 +43,12 @@ export async function ownCommit(run: SyncRun, previousHead: string): Promise<str
 }
 
 /** What was saved after the commit is not in it; the next sync publishes both. */
-export function savedMeanwhile(run: SyncRun): unknown {
+export function savedMeanwhile(run: PublicationRun): unknown {
   run.driftKind = 'post_commit_changed';
   return refusal('workspace changed', gitSyncTranslator(run)('error.postCommitChanged'));
 }
 
-export function headChanged(run: SyncRun, checkedOut: string): unknown {
+export function headChanged(run: PublicationRun, checkedOut: string): unknown {
   run.driftKind = 'head_changed';
   return checkoutChanged(run.repo.branch, checkedOut, run);
 }

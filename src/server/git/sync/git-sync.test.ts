@@ -1,6 +1,7 @@
 import { rename, rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
+import type { PublicationConsent } from '../../../types/git.js';
 import { runGitCommand } from '../git-command.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
@@ -330,7 +331,7 @@ describe('with new commits on the remote', () => {
     expect(await user.read('a.md')).toBe('theirs\n');
     expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
     expect(await user.git('log', '--format=%B', '-1')).toBe(
-      'Sync Corvane files\n\nFiles:\n- a.md\n- new.md\n\nSync Corvane files\n\nFiles:\n- a.md',
+      'Sync Corvane files\n\nFiles:\n- new.md',
     );
     expect(await changedFiles(user)).toBe('A\tnew.md');
   });
@@ -411,7 +412,50 @@ describe('a commit that did not reach the remote', () => {
     expect(await sync(user, { allChanges: true, note: byHand, git })).toMatchObject({ ok: false });
     await user.write('a.md', 'most');
     expect(await sync(user)).toMatchObject({ ok: true });
-    expect(await user.git('rev-parse', 'HEAD~2')).toBe(byHand);
+    expect(await user.git('rev-parse', 'HEAD^')).toBe(byHand);
+  });
+
+  test('leaves with nothing of what was taken back, whatever it stands on', async () => {
+    const { user, originRoot } = await useGitFixture();
+    /** Each branch has a file that is taken back by the second sync, and one that stays. */
+    const publishTwice = async (consent: PublicationConsent = {}) => {
+      const options = { allChanges: true, ...consent };
+      const git = slipIn('push', () => Promise.reject(new Error('refused')));
+      await user.write('password.md', 'secret');
+      expect(await sync(user, { ...options, git })).toMatchObject({ ok: false });
+      await rm(path.join(user.root, 'password.md'));
+      await user.write('a.md', await user.git('branch', '--show-current'));
+      expect(await sync(user, options)).toMatchObject({ ok: true });
+    };
+    const byHand = await user.commit({ 'b.md': '' }, 'By hand');
+    await publishTwice();
+    expect(await user.git('rev-parse', 'HEAD^')).toBe(byHand);
+    await user.git('switch', '--quiet', '--create', 'draft');
+    await publishTwice({ createsBranch: true });
+    await user.git('switch', '--quiet', '--orphan', 'fresh');
+    await publishTwice({ createsBranch: true });
+    const published = await runGitCommand(originRoot, ['log', '--all', '--name-only']);
+    expect(published.stdout).toContain('a.md');
+    expect(published.stdout).not.toContain('password');
+  });
+
+  test('that the remote took after all is followed by what was written since', async () => {
+    const { user, originRoot } = await waitingClone();
+    const late = await user.git('rev-parse', 'HEAD');
+    await user.write('a.md', lines.replace('1', 'ONE!'));
+    const git = slipIn('push', () => user.git('push', '--quiet', originRoot, `${late}:main`));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ step: 'push' });
+    await user.write('a.md', lines.replace('1', 'ONE!!'));
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.git('show', 'origin/main:a.md')).toBe(lines.replace('1', 'ONE!!').trim());
+    expect(await user.git('rev-parse', 'origin/main^')).toBe(late);
+  });
+
+  test('is published also when another branch of the remote has it', async () => {
+    const { user } = await useGitFixture();
+    const commit = await user.commit({ 'a.md': '' });
+    await user.git('push', '--quiet', 'origin', 'main:review');
+    expect(await sync(user)).toMatchObject({ ok: true, publishedHead: commit });
   });
 
   test('leaves staged what somebody staged beside it', async () => {

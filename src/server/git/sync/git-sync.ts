@@ -5,8 +5,13 @@ import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-com
 import { normalizeSelectedFiles } from '../git-selection.js';
 import { refusal } from '../git-step.js';
 import { type PathTest, preflightGitSync } from './git-preflight.js';
-import { pushCommit, setUpstream, verifyRemotePublication } from './git-publication.js';
-import { replayOnRemote } from './git-replay.js';
+import {
+  pushCommit,
+  type RemotePosition,
+  setUpstream,
+  verifyRemotePublication,
+} from './git-publication.js';
+import { replaySyncs } from './git-replay.js';
 import { commitSelection } from './git-sync-commit.js';
 import { createGitSyncGuard, type GitSyncGuard } from './git-sync-guard.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
@@ -22,8 +27,6 @@ export interface SyncOptions extends MessageLanguage, PublicationConsent {
   /** Becomes the commit's message. */
   readonly note?: string | undefined;
   readonly allChanges?: boolean | undefined;
-  /** Commits nothing, and publishes what earlier syncs committed. */
-  readonly waitingOnly?: boolean | undefined;
   readonly gitRunner?: GitRunner | undefined;
   readonly commandRunner?: GitCommandRunner | undefined;
   readonly syncGuard?: GitSyncGuard | undefined;
@@ -47,12 +50,12 @@ async function commitNewChanges(run: SyncRun, preparation: SyncPreparation): Pro
   return ownCommit(run, head);
 }
 
-/** Brings what is to be published on top of the remote's new commits, if there are any. */
+/** Commits, and brings that together with what waits and what the remote has. */
 async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Promise<string> {
   const { remote } = preparation;
   const commit = await commitNewChanges(run, preparation);
-  if (!remote || (remote.behind === 0 && !remote.hasWaitingSyncs)) return commit;
-  const replayed = await replayOnRemote(run, commit);
+  if (remote?.behind === 0 && remote.ahead === 0) return commit;
+  const replayed = await replaySyncs(run, commit, remote);
   await assertHeadUnmoved(run, replayed);
   return replayed;
 }
@@ -60,12 +63,12 @@ async function commitForRemote(run: SyncRun, preparation: SyncPreparation): Prom
 async function publish(
   run: SyncRun,
   commit: string,
-  isNewBranch: boolean,
+  remote: RemotePosition | null,
   hasUpstream: boolean,
 ): Promise<void> {
-  await pushCommit(run, commit, isNewBranch, run.gitRunner);
+  await pushCommit(run, commit, remote, run.gitRunner);
   await verifyRemotePublication(run, commit, run.gitRunner);
-  if (isNewBranch || !hasUpstream) await setUpstream(run, run.gitRunner);
+  if (!remote || !hasUpstream) await setUpstream(run, run.gitRunner);
 }
 
 async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<SyncedFiles> {
@@ -81,7 +84,7 @@ async function runSync(run: SyncRun, pathExists: PathTest | undefined): Promise<
   // A merge in the middle of its work would have half of it committed.
   const publishedHead = await queueGitOperation(repo.root, () => commitForRemote(run, preparation));
   const [, remainingChanges] = await Promise.all([
-    publish(run, publishedHead, preparation.remote === null, hasUpstream),
+    publish(run, publishedHead, preparation.remote, hasUpstream),
     // What is published is no failure only because nobody knows what remains.
     hasRemainingChanges(run).catch(() => true),
   ]);
@@ -105,7 +108,6 @@ export async function syncSelectedFiles({
   files,
   note = '',
   allChanges = false,
-  waitingOnly = false,
   gitRunner = runGitCommand,
   commandRunner = runGitCommand,
   syncGuard = createGitSyncGuard({ repo, gitRunner }),
@@ -117,7 +119,7 @@ export async function syncSelectedFiles({
   const translate = gitSyncTranslator(language);
   const { locale } = translate;
   const selection = normalizeSelectedFiles(files);
-  if (!allChanges && !waitingOnly && selection.length === 0) {
+  if (!allChanges && selection.length === 0) {
     const failure = refusal('validate', translate('error.selectFiles'));
     return failurePayload({ repo, failure, includeAgentPrompt: false, locale });
   }

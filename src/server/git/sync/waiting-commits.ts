@@ -16,15 +16,27 @@ interface Branch {
 /** What the branch's log says when the commits of syncs were put on top of the remote's. */
 export const REPLAYED_LOG_ENTRY = `${SYNC_LOG_ACTION}: on top of the remote branch`;
 
-async function syncedCommits({ repo, gitRunner }: Branch): Promise<ReadonlySet<string>> {
+interface LogEntry {
+  readonly commit: string;
+  readonly isOfSync: boolean;
+}
+
+/** What the branch has been, the newest first. */
+async function readBranchLog({ repo, gitRunner }: Branch): Promise<readonly LogEntry[]> {
   const options = ['--walk-reflogs', '--no-show-signature', '--format=%H %gs'];
   const args = ['log', ...options, `refs/heads/${repo.branch}`, '--'];
   // A branch may have no log.
   const { stdout } = await gitRunner(repo.root, args).catch(() => ({ stdout: '' }));
-  const entries = stdout.split('\n').map((line) => line.split(/ (.*)/s));
-  // What follows is the writer's note, which may name any commit.
-  const synced = entries.filter(([, entry = '']) => entry.startsWith(SYNC_LOG_ACTION));
-  return new Set(synced.map(([commit = '']) => commit));
+  return stdout.split('\n').map((line) => {
+    // What follows the action is the writer's note, which may name any commit.
+    const [commit = '', entry = ''] = line.split(/ (.*)/s);
+    return { commit, isOfSync: entry.startsWith(SYNC_LOG_ACTION) };
+  });
+}
+
+async function syncedCommits(branch: Branch): Promise<ReadonlySet<string>> {
+  const entries = (await readBranchLog(branch)).filter(({ isOfSync }) => isOfSync);
+  return new Set(entries.map(({ commit }) => commit));
 }
 
 /** How many commits the branch holds that no branch of the remote has. */
@@ -46,19 +58,53 @@ export async function listWaitingFiles({ repo, gitRunner }: Branch): Promise<rea
   return (await gitRunner(repo.root, args)).stdout.split('\0').filter(Boolean);
 }
 
-/** Whether another branch, here or on any remote, or a tag has some of what the remote branch lacks. */
-export async function isSharedAhead({ repo, gitRunner }: Branch, ahead: number): Promise<boolean> {
+/**
+ * The newest commit that goes out as it is: the remote has it, another branch or a tag, or somebody made
+ * it by hand. What follows it only syncs made. Empty when that is all there is.
+ */
+export async function lastKeptCommit(branch: Branch, head: string): Promise<string> {
+  const { repo, gitRunner } = branch;
   const others = [`--exclude=${repo.branch}`, '--branches', '--remotes', '--tags'];
-  const args = ['rev-list', '--count', 'HEAD', '--not', ...others, '--'];
-  return Number((await gitRunner(repo.root, args)).stdout) !== ahead;
+  const args = ['rev-list', '--first-parent', '--parents', head, '--not', ...others, '--'];
+  const [{ stdout }, synced] = await Promise.all([
+    gitRunner(repo.root, args),
+    syncedCommits(branch),
+  ]);
+  const commits = stdout.split('\n').filter(Boolean);
+  if (commits.length === 0) return head;
+  const kept = commits.find((line) => {
+    const [commit = '', ...parents] = line.split(' ');
+    return parents.length > 1 || !synced.has(commit);
+  });
+  const [commit = '', parent = ''] = (kept ?? commits.at(-1) ?? '').split(' ');
+  return kept === undefined ? parent : commit;
+}
+
+/**
+ * A commit that the remote took although its push had failed, while syncs here already put another one
+ * in its place.
+ */
+export async function findLateArrival(
+  branch: Branch,
+  head: string,
+  remoteCommit: string,
+): Promise<string> {
+  const { repo, gitRunner } = branch;
+  const args = ['rev-list', remoteCommit, '--not', head, '--'];
+  const [{ stdout }, log] = await Promise.all([gitRunner(repo.root, args), readBranchLog(branch)]);
+  const arrived = new Set(stdout.split('\n'));
+  // What somebody went back to by hand was not written on top of it.
+  const end = log.findIndex(({ isOfSync }) => !isOfSync);
+  return log.slice(0, end).find(({ commit }) => arrived.has(commit))?.commit ?? '';
 }
 
 /** Whether everything that the remote lacks was made by earlier syncs. */
-export async function isOnlySyncAhead(run: Branch): Promise<boolean> {
-  const range = ['HEAD', '--not', remoteBranchRef(run.repo.branch), '--'];
+export async function isOnlySyncAhead(run: Branch, remoteCommit: string): Promise<boolean> {
+  const range = ['HEAD', '--not', remoteCommit, '--'];
   const { stdout } = await run.gitRunner(run.repo.root, ['rev-list', ...range]);
-  const commits = stdout.split('\n').filter(Boolean);
-  if (commits.length === 0) return false;
   const synced = await syncedCommits(run);
-  return commits.every((commit) => synced.has(commit));
+  return stdout
+    .split('\n')
+    .filter(Boolean)
+    .every((commit) => synced.has(commit));
 }

@@ -3,7 +3,7 @@ import { copyFile } from 'node:fs/promises';
 import path from 'node:path';
 import { entryStatus } from '../../repository/entry-types.js';
 import { isMissingEntry } from '../../repository/paths.js';
-import { runGitCommand } from '../git-command.js';
+import { type GitRunner, runGitCommand } from '../git-command.js';
 import {
   type PrivateIndex,
   readPrivateFiles,
@@ -34,6 +34,13 @@ async function copyIndex(from: string, to: string): Promise<void> {
   }
 }
 
+/** The index alone knows which files hold the marks of a conflict; without it they would be published. */
+async function assertNoConflicts(repoRoot: string, gitRunner: GitRunner): Promise<void> {
+  const { stdout } = await gitRunner(repoRoot, ['ls-files', '--unmerged', '-z']);
+  const [, file] = /\t([^\0]+)/.exec(stdout) ?? [];
+  if (file !== undefined) throw new ChangedMeanwhileError('file', file);
+}
+
 /** To be called while the user's index is locked. */
 export async function prepareIndexes(
   { repoRoot, to, files, from, ...runners }: WorktreeMove,
@@ -45,7 +52,10 @@ export async function prepareIndexes(
   const present = { repoRoot, run, indexPath: path.join(folder, 'present.index') };
   const next = { repoRoot, run, indexPath: path.join(folder, 'next.index') };
   try {
-    const privateFiles = await readPrivateFiles(repoRoot, gitRunner);
+    const [privateFiles] = await Promise.all([
+      readPrivateFiles(repoRoot, gitRunner),
+      assertNoConflicts(repoRoot, gitRunner),
+    ]);
     const overlooked = new Set([...privateFiles.assumedUnchanged, ...privateFiles.skipped]);
     const replaced = entries
       .map((entry) => entry.path)

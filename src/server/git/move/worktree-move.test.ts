@@ -146,6 +146,18 @@ test('a commit made while the new files are written is not moved away', async ()
   expect(await user.git('status', '--porcelain')).toBe('');
 });
 
+test('a conflict that begins while the new files are written still waits for somebody', async () => {
+  const { user, commit } = await behindClone({ 'a.md': 'two\n' });
+  const blob = await user.git('rev-parse', 'HEAD:b.md');
+  const input = [1, 2, 3].map((stage) => `100644 ${blob} ${stage}\tb.md\n`).join('');
+  const commandRunner = afterCommand('-u', () =>
+    runGitCommand(user.root, ['update-index', '--index-info'], { input }),
+  );
+  const result = await fastForward({ repoRoot: user.root, commit, commandRunner });
+  expect(result).toMatchObject({ undone: true, error: { what: 'file' } });
+  expect(await user.git('status', '--porcelain')).toBe('UU b.md');
+});
+
 test('a hook that fails after the move does not undo it', async () => {
   const { user, commit } = await behindClone({ 'a.md': 'two\n' });
   await mkdir(path.join(user.root, '.git/hooks'));

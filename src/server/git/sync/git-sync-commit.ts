@@ -11,6 +11,7 @@ import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
 import { pathsFromFile, withTextFile } from '../git-text-file.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
+import { assertNoGitOperationInProgress } from './git-preflight.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
@@ -92,8 +93,12 @@ async function withoutStaged(
 /** Commits the selected files, and leaves out whatever else was staged. */
 export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
   const { worktree } = preparation;
-  // After a merge other files may be private than those that were looked for.
-  await assertHeadUnmoved(run, worktree.head);
+  await Promise.all([
+    // After a merge other files may be private than those that were looked for.
+    assertHeadUnmoved(run, worktree.head),
+    // Somebody may have begun one since the preflight, and the marks of its conflicts stand there.
+    assertNoGitOperationInProgress(run, run.gitRunner),
+  ]);
   const isEverything = unselectedChanges(run, worktree.changes).length === 0;
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 

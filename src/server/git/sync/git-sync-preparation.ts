@@ -5,7 +5,6 @@ import { compareWithRemote, remoteBranchRef } from '../git-branch.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { failedAt, refusal, runnerAt, stepOf } from '../git-step.js';
 import { fastForward } from '../move/fast-forward.js';
-import { assertNoGitOperationInProgress } from './git-preflight.js';
 import {
   assertPublishable,
   fetchPublicationTarget,
@@ -114,8 +113,6 @@ export async function prepareSync(
       captureSelection(run),
       hasRemote ? readRemotePosition(run, run.gitRunner) : null,
       pathsToLeaveOut(run.repo.root, runnerAt('status', run.gitRunner)),
-      // Somebody may have begun to merge since the preflight, and the marks of a conflict stand there.
-      assertNoGitOperationInProgress(run, run.gitRunner),
     ]);
     assertReplayable(run, changes, remote);
     const drift = syncStateDriftKind(worktree, current);

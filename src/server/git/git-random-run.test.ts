@@ -98,7 +98,11 @@ async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
     if (random.chance(0.7)) await busy.actOfColleague();
     for (let edits = random.below(4); edits > 0; edits -= 1) await busy.edit();
     const branch = await user.git('branch', '--show-current');
-    const trouble = { fault: random.below(50), interruption: random.below(50) };
+    const trouble = {
+      fault: random.below(50),
+      interruption: random.below(50),
+      refusesPush: random.chance(0.4),
+    };
     const git = createFaultyGit(random, trouble, () => busy.interfere());
     const outcome = await runWorkflow({ ...info, branch }, random, git);
     // What ran beside a command that failed ends before this one.
@@ -111,6 +115,9 @@ async function runSeed(seed: number, fixture: GitFixture): Promise<void> {
     expect(lost, `lost, ${where}`).toEqual([]);
     expect(worktree, `conflict marks, ${where}`).not.toMatch(/^(<<<<<<<|>>>>>>>)/m);
     expect(await committedTexts(origin), `published, ${where}`).not.toContain('never publish');
+    const branches = await user.git('rev-list', '--branches');
+    const replaced = [...busy.byHand].filter((commit) => !branches.includes(commit));
+    expect(replaced, `replaced, ${where}`).toEqual([]);
     expect(await unselectedFiles(origin), `not selected, ${where}`).toEqual([]);
     for (const file of SHARED_DOCUMENTS) {
       const word = busy.published.get(file) ?? '';

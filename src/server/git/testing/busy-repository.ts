@@ -22,6 +22,8 @@ export function createBusyRepository({ user, colleague }: GitFixture, random: Ra
   const saved = new Map<string, string>();
   const published = new Map<string, string>();
   const drafts = new Map<string, string>();
+  /** Commits that only people may replace. */
+  const byHand = new Set<string>();
   let words = 0;
   const newWord = (author: string) => `${author}${(words += 1)}x`;
 
@@ -59,6 +61,10 @@ export function createBusyRepository({ user, colleague }: GitFixture, random: Ra
   }
 
   const attempt = (...args: string[]) => user.git(...args).catch(() => '');
+  const commitByHand = async (...args: readonly string[]) => {
+    await user.git(...args, '--quiet', '-m', 'By hand');
+    byHand.add(await user.git('rev-parse', 'HEAD'));
+  };
   const edit = () => random.pick([editShared, editShared, writeDraft, moveOrRemoveDraft])();
 
   async function switchBranch() {
@@ -71,6 +77,7 @@ export function createBusyRepository({ user, colleague }: GitFixture, random: Ra
   return {
     saved,
     published,
+    byHand,
     edit,
     /** One thing that the user or an agent does beside the workbench. */
     async interfere(): Promise<void> {
@@ -79,7 +86,7 @@ export function createBusyRepository({ user, colleague }: GitFixture, random: Ra
         edit,
         edit,
         () => attempt('add', '--all'),
-        () => attempt('commit', '--quiet', '--all', '--message', 'By hand'),
+        () => commitByHand('commit', '--all').catch(() => undefined),
         switchBranch,
       ]);
       await act();
@@ -91,8 +98,8 @@ export function createBusyRepository({ user, colleague }: GitFixture, random: Ra
       const counts = await user.git('rev-list', '--left-right', '--count', 'HEAD...origin/main');
       if (counts.split('\t').includes('0')) return;
       await user.git('add', '--all');
-      await user.git('commit', '--quiet', '--allow-empty', '--message', 'By hand');
-      await user.git('merge', '--quiet', '-X', 'ours', '-m', 'By hand', 'origin/main');
+      await commitByHand('commit', '--allow-empty');
+      await commitByHand('merge', '-X', 'ours', 'origin/main');
       await user.git('push', '--quiet', 'origin', 'HEAD');
     },
     async actOfColleague(): Promise<void> {

@@ -36,6 +36,8 @@ const killedAfter: Git = async (...command) => {
 interface Trouble {
   readonly fault: number;
   readonly interruption: number;
+  /** As a host does that finds a password. */
+  readonly refusesPush: boolean;
 }
 
 /**
@@ -44,7 +46,7 @@ interface Trouble {
  */
 export function createFaultyGit(
   random: Random,
-  { fault, interruption }: Trouble,
+  { fault, interruption, refusesPush }: Trouble,
   interrupt: () => Promise<void>,
 ): Git {
   let last: Promise<unknown> = Promise.resolve();
@@ -52,6 +54,7 @@ export function createFaultyGit(
   const run: Git = async (...command) => {
     count += 1;
     if (count === interruption) await interrupt();
+    if (refusesPush && command[1].includes('push')) return killedBefore(...command);
     if (count !== fault) return runGitCommand(...command);
     const git = random.pick([
       killedBefore,

@@ -10,11 +10,11 @@ test('only a submodule that the user moved is published', async () => {
   const { user, colleague } = await useGitFixture();
   const repo = await user.info();
   const submodule = ['-C', 'library'];
-  const addVersion = async (name: string) => {
+  const addVersion = async (name: string, clone = colleague) => {
     const identity = ['-c', 'user.name=Ben', '-c', 'user.email=ben@example.org'];
     const commit = ['commit', '--quiet', '--allow-empty', '-m', name];
-    await colleague.git(...submodule, ...identity, ...commit);
-    return colleague.git(...submodule, 'rev-parse', 'HEAD');
+    await clone.git(...submodule, ...identity, ...commit);
+    return clone.git(...submodule, 'rev-parse', 'HEAD');
   };
   const published = async () => {
     await user.git('fetch', '--quiet');
@@ -50,6 +50,17 @@ test('only a submodule that the user moved is published', async () => {
   expect(await sync()).toMatchObject({ ok: true, files: ['a.md', 'library'] });
   expect(await published()).toBe(four);
 
+  await colleague.git('pull', '--quiet');
+  const five = await addVersion('five');
+  await colleague.publish();
+  await addVersion('mine', user);
+  expect(await merge()).toMatchObject({ code: 'conflict' });
+  expect(await sync()).toMatchObject({ step: 'rebase remote' });
+  expect(await published()).toBe(five);
+  await user.git(...submodule, 'fetch', '--quiet');
+  await user.git(...submodule, 'reset', '--quiet', '--hard', five);
+  expect(await sync()).toMatchObject({ ok: true });
+
   // Most clones leave it empty.
   await rm(path.join(user.root, 'library'), { recursive: true });
   await mkdir(path.join(user.root, 'library'));
@@ -57,5 +68,5 @@ test('only a submodule that the user moved is published', async () => {
   await user.write('a.md', 'c');
   expect(await gitStatusPayload({ repo })).toMatchObject({ changes: [{ path: 'a.md' }] });
   expect(await sync()).toMatchObject({ ok: true, files: ['a.md'] });
-  expect(await published()).toBe(four);
+  expect(await published()).toBe(five);
 });

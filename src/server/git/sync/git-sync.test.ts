@@ -3,6 +3,7 @@ import path from 'node:path';
 import { describe, expect, test } from 'vitest';
 import type { PublicationConsent } from '../../../types/git.js';
 import { runGitCommand } from '../git-command.js';
+import { mergeRemoteChanges } from '../remote/git-remote-apply.js';
 import type { TestClone } from '../testing/git-fixture.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 import { type SyncOptions, syncSelectedFiles } from './git-sync.js';
@@ -354,10 +355,18 @@ describe('with new commits on the remote', () => {
     await colleague.publish({ 'password.md': 'secret' });
     await user.git('pull', '--quiet');
     await colleague.git('reset', '--quiet', '--hard', 'HEAD~');
+    await colleague.commit({ 'b.md': '' }, 'Theirs');
     await colleague.git('push', '--quiet', '--force', 'origin', 'HEAD');
     await user.write('a.md', 'a');
-    expect(await sync(user)).toMatchObject({ ok: false, step: 'compare remote' });
-    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
+    const rewritten = expect.stringContaining('Somebody rewrote this branch');
+    expect(await sync(user)).toMatchObject({
+      step: 'compare remote',
+      resultHelp: rewritten,
+      agentPrompt: expect.not.stringContaining('password.md'),
+    });
+    const merge = mergeRemoteChanges({ repo: await user.info(), allowLocalChanges: true });
+    expect(await merge).toMatchObject({ code: 'diverged', resultHelp: rewritten });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Theirs\nBegin');
   });
 
   test('an ignored file that the remote adds is not overwritten', async () => {

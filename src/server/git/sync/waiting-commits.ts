@@ -70,14 +70,13 @@ export async function lastKeptCommit(branch: Branch, head: string): Promise<stri
     gitRunner(repo.root, args),
     syncedCommits(branch),
   ]);
-  const commits = stdout.split('\n').filter(Boolean);
-  if (commits.length === 0) return head;
-  const kept = commits.find((line) => {
-    const [commit = '', ...parents] = line.split(' ');
-    return parents.length > 1 || !synced.has(commit);
-  });
-  const [commit = '', parent = ''] = (kept ?? commits.at(-1) ?? '').split(' ');
-  return kept === undefined ? parent : commit;
+  let next = head;
+  for (const line of stdout.split('\n').filter(Boolean)) {
+    const [commit = '', parent = '', ...merged] = line.split(' ');
+    if (merged.length > 0 || !synced.has(commit)) return commit;
+    next = parent;
+  }
+  return next;
 }
 
 /**

@@ -13,7 +13,12 @@ import {
   type PublicationRun,
   savedMeanwhile,
 } from './git-sync-run.js';
-import { findLateArrival, lastKeptCommit, REPLAYED_LOG_ENTRY } from './waiting-commits.js';
+import {
+  EMPTIED_LOG_ENTRY,
+  findLateArrival,
+  lastKeptCommit,
+  REPLAYED_LOG_ENTRY,
+} from './waiting-commits.js';
 
 type Git = (...args: readonly string[]) => Promise<string>;
 
@@ -76,14 +81,19 @@ async function commitOnto(
   });
 }
 
-async function moveOnto(run: PublicationRun, from: string, to: string): Promise<void> {
+async function moveOnto(
+  run: PublicationRun,
+  from: string,
+  to: string,
+  reason: string,
+): Promise<void> {
   const { repo, gitRunner, commandRunner } = run;
   const move = await moveWorktree({
     repoRoot: repo.root,
     branch: repo.branch,
     from,
     to,
-    reason: REPLAYED_LOG_ENTRY,
+    reason,
     hook: ['post-checkout', '--', from, to, '1'],
     gitRunner,
     commandRunner,
@@ -127,12 +137,13 @@ export async function replaySyncs(
     ? await mergeWith(run, git, base, head)
     : await git('rev-parse', `${head}^{tree}`);
   const newHead = await commitOnto(run, git, base, head, tree);
+  const reason = newHead === base ? EMPTIED_LOG_ENTRY : REPLAYED_LOG_ENTRY;
   await assertHeadUnmoved(run, head);
   if (isBehind) {
-    await moveOnto(run, head, newHead);
+    await moveOnto(run, head, newHead, reason);
   } else {
     // The files are the same, and the index keeps what somebody staged.
-    await git('update-ref', '-m', REPLAYED_LOG_ENTRY, `refs/heads/${branch}`, newHead, head);
+    await git('update-ref', '-m', reason, `refs/heads/${branch}`, newHead, head);
   }
   return newHead;
 }

@@ -448,6 +448,20 @@ describe('a commit that did not reach the remote', () => {
     expect(published.stdout).not.toContain('password');
   });
 
+  test('takes no commit of others along when nothing of it is left', async () => {
+    const { user } = await useGitFixture();
+    const byHand = await user.commit({ 'b.md': '' }, 'By hand');
+    for (const text of ['more', '']) {
+      await user.write('b.md', text);
+      const git = slipIn('push', () => Promise.reject(new Error('refused')));
+      expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: false });
+    }
+    expect(await user.git('rev-parse', 'HEAD')).toBe(byHand);
+    await user.write('a.md', '');
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.git('rev-parse', 'HEAD^')).toBe(byHand);
+  });
+
   test('that the remote took after all is followed by what was written since', async () => {
     const { user, originRoot } = await waitingClone();
     const late = await user.git('rev-parse', 'HEAD');

@@ -13,12 +13,16 @@ interface Branch {
   readonly gitRunner: GitRunner;
 }
 
-/** What the branch's log says when the commits of syncs were put on top of the remote's. */
+/** What the branch's log says when the commits of syncs became one. */
 export const REPLAYED_LOG_ENTRY = `${SYNC_LOG_ACTION}: on top of the remote branch`;
+
+/** The same when nothing was left of them, and the branch has a commit that others made. */
+export const EMPTIED_LOG_ENTRY = `${SYNC_LOG_ACTION} left nothing to publish`;
 
 interface LogEntry {
   readonly commit: string;
   readonly isOfSync: boolean;
+  readonly isMadeBySync: boolean;
 }
 
 /** What the branch has been, the newest first. */
@@ -30,12 +34,13 @@ async function readBranchLog({ repo, gitRunner }: Branch): Promise<readonly LogE
   return stdout.split('\n').map((line) => {
     // What follows the action is the writer's note, which may name any commit.
     const [commit = '', entry = ''] = line.split(/ (.*)/s);
-    return { commit, isOfSync: entry.startsWith(SYNC_LOG_ACTION) };
+    const isOfSync = entry.startsWith(SYNC_LOG_ACTION);
+    return { commit, isOfSync, isMadeBySync: isOfSync && entry !== EMPTIED_LOG_ENTRY };
   });
 }
 
 async function syncedCommits(branch: Branch): Promise<ReadonlySet<string>> {
-  const entries = (await readBranchLog(branch)).filter(({ isOfSync }) => isOfSync);
+  const entries = (await readBranchLog(branch)).filter(({ isMadeBySync }) => isMadeBySync);
   return new Set(entries.map(({ commit }) => commit));
 }
 

@@ -1,7 +1,6 @@
-import { rename, rm, symlink } from 'node:fs/promises';
+import { mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
-import type { PublicationConsent } from '../../../types/git.js';
 import { runGitCommand } from '../git-command.js';
 import { mergeRemoteChanges } from '../remote/git-remote-apply.js';
 import type { TestClone } from '../testing/git-fixture.js';
@@ -424,28 +423,30 @@ describe('a commit that did not reach the remote', () => {
     expect(await user.git('rev-parse', 'HEAD^')).toBe(byHand);
   });
 
-  test('leaves with nothing of what was taken back, whatever it stands on', async () => {
+  test('leaves without what was taken back, whatever it stands on', async () => {
     const { user, originRoot } = await useGitFixture();
-    /** Each branch has a file that is taken back by the second sync, and one that stays. */
-    const publishTwice = async (consent: PublicationConsent = {}) => {
-      const options = { allChanges: true, ...consent };
-      const git = slipIn('push', () => Promise.reject(new Error('refused')));
-      await user.write('password.md', 'secret');
-      expect(await sync(user, { ...options, git })).toMatchObject({ ok: false });
+    // As hosts do that look for passwords, in messages too.
+    const look = 'git log --patch "$new" --not --all | grep --quiet password && exit 1';
+    await mkdir(path.join(originRoot, 'hooks'));
+    const hook = path.join(originRoot, 'hooks/pre-receive');
+    await writeFile(hook, `#!/bin/sh\nwhile read old new ref; do ${look}; done\nexit 0\n`, {
+      mode: 0o755,
+    });
+    const publish = async () => {
+      const options = { allChanges: true, createsBranch: true };
+      await user.write('password.md', '');
+      expect(await sync(user, options)).toMatchObject({ step: 'push' });
       await rm(path.join(user.root, 'password.md'));
       await user.write('a.md', await user.git('branch', '--show-current'));
       expect(await sync(user, options)).toMatchObject({ ok: true });
     };
     const byHand = await user.commit({ 'b.md': '' }, 'By hand');
-    await publishTwice();
+    await publish();
     expect(await user.git('rev-parse', 'HEAD^')).toBe(byHand);
-    await user.git('switch', '--quiet', '--create', 'draft');
-    await publishTwice({ createsBranch: true });
-    await user.git('switch', '--quiet', '--orphan', 'fresh');
-    await publishTwice({ createsBranch: true });
-    const published = await runGitCommand(originRoot, ['log', '--all', '--name-only']);
-    expect(published.stdout).toContain('a.md');
-    expect(published.stdout).not.toContain('password');
+    await user.git('switch', '--quiet', '--create', 'new');
+    await publish();
+    await user.git('switch', '--quiet', '--orphan', 'first');
+    await publish();
   });
 
   test('takes no commit of others along when nothing of it is left', async () => {

@@ -84,7 +84,7 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'commit' && UNSIGNED.test(said)) return translate('help.unsigned');
   if (isRefusedByHook(error, step)) return translate('help.commit');
   const state = externalCommandState(error);
-  if (state === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE && !isRemoteAway(error)) {
+  if (step === 'commit' && state === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE) {
     return translate('help.silentCommit');
   }
   const meaning = STATE_MESSAGES[state] || STEP_MEANINGS.get(step);

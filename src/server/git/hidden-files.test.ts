@@ -71,6 +71,25 @@ test('a file stays private that is renamed or looked at halfway through a merge'
   expect(published.stdout).toBe('.gitignore\nREADME.md\n');
 });
 
+test('a private file that is renamed during a sync stays private in the next one, too', async () => {
+  const { user } = await useGitFixture({ files: { '.gitignore': '!*.log\n' } });
+  const repo = await user.info();
+  await hideFiles(user.root, ['old.log']);
+  await user.write('old.log', 'never publish this');
+  await user.write('a.md', '');
+  const gitRunner: typeof runGitCommand = async (cwd, args, options) => {
+    if (args.includes('add')) {
+      await hideFiles(user.root, ['new.log']);
+      await rename(path.join(user.root, 'old.log'), path.join(user.root, 'new.log'));
+    }
+    return runGitCommand(cwd, args, options);
+  };
+  const synced = await syncSelectedFiles({ repo, allChanges: true, gitRunner });
+  expect(synced).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
+  await user.write('a.md', 'more');
+  expect(await syncSelectedFiles({ repo, allChanges: true })).toMatchObject({ files: ['a.md'] });
+});
+
 /** "café", as older systems wrote it. */
 const oldName = (root: string, ending: string) =>
   Buffer.concat([Buffer.from(`${root}/caf`), Buffer.from([0xe9]), Buffer.from(ending)]);

@@ -10,6 +10,7 @@ import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
 import { pathsFromFile, withTextFile } from '../git-text-file.js';
+import { hiddenFileTest } from '../hidden-files.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { assertNoGitOperationInProgress } from './git-preflight.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
@@ -70,6 +71,18 @@ async function stagedFiles(run: SyncRun): Promise<readonly StagedFile[]> {
   });
 }
 
+/** Makes an index hold HEAD's versions of these files. */
+async function unstage(
+  run: SyncRun,
+  files: readonly StagedFile[],
+  environment: Readonly<Record<string, string>> = {},
+): Promise<void> {
+  if (files.length === 0) return;
+  const input = files.map((file) => file.undo).join('');
+  const reset = ['update-index', '-z', '--index-info'];
+  await run.commandRunner(run.repo.root, reset, { environment, input });
+}
+
 /** Runs `commit` with an index in which the other staged files are as in HEAD. */
 async function withoutStaged(
   run: SyncRun,
@@ -81,9 +94,7 @@ async function withoutStaged(
     const indexPath = path.join(folder, 'index');
     await copyFile(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
     const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
-    const input = others.map((file) => file.undo).join('');
-    const reset = ['update-index', '-z', '--index-info'];
-    await run.commandRunner(run.repo.root, reset, { environment, input });
+    await unstage(run, others, environment);
     await commit((cwd, args) => run.commandRunner(cwd, args, { environment }));
   } finally {
     await rm(folder, { recursive: true, force: true });
@@ -103,9 +114,16 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
-  const [staged] = await Promise.all([stagedFiles(run), assertHeadUnmoved(run, worktree.head)]);
+  const staged = await stagedFiles(run);
   const isSelected = (file: StagedFile) => selected.has(normalizeGitPath(file.path));
   const others = staged.filter((file) => !isSelected(file));
+  if (isEverything) {
+    // A private file may have got another name since they were looked for; staged, it would go out next.
+    const isHidden = await hiddenFileTest(run.repo.root);
+    const hidden = others.filter((file) => isHidden(file.path));
+    await unstage(run, hidden);
+  }
+  await assertHeadUnmoved(run, worktree.head);
   if (others.length === staged.length) {
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }

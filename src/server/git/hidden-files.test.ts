@@ -71,7 +71,7 @@ test('a file stays private that is renamed or looked at halfway through a merge'
   expect(published.stdout).toBe('.gitignore\nREADME.md\n');
 });
 
-test('a private file that is renamed during a sync stays private in the next one, too', async () => {
+test('a private file or a clone that comes during a sync stays private in the next one, too', async () => {
   const { user } = await useGitFixture({ files: { '.gitignore': '!*.log\n' } });
   const repo = await user.info();
   await hideFiles(user.root, ['old.log']);
@@ -81,6 +81,7 @@ test('a private file that is renamed during a sync stays private in the next one
     if (args.includes('add')) {
       await hideFiles(user.root, ['new.log']);
       await rename(path.join(user.root, 'old.log'), path.join(user.root, 'new.log'));
+      await user.git('clone', '--quiet', user.root, 'inner');
     }
     return runGitCommand(cwd, args, options);
   };

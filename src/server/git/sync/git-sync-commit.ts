@@ -10,7 +10,6 @@ import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
 import { pathsFromFile, withTextFile } from '../git-text-file.js';
-import { hiddenFileTest } from '../hidden-files.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { assertNoGitOperationInProgress } from './git-preflight.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
@@ -117,12 +116,9 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   const staged = await stagedFiles(run);
   const isSelected = (file: StagedFile) => selected.has(normalizeGitPath(file.path));
   const others = staged.filter((file) => !isSelected(file));
-  if (isEverything) {
-    // A private file may have got another name since they were looked for; staged, it would go out next.
-    const isHidden = await hiddenFileTest(run.repo.root);
-    const hidden = others.filter((file) => isHidden(file.path));
-    await unstage(run, hidden);
-  }
+  // What came since the selection, such as a private file under another name, would seem to be somebody's
+  // choice in the next sync.
+  if (isEverything) await unstage(run, others);
   await assertHeadUnmoved(run, worktree.head);
   if (others.length === staged.length) {
     throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));

@@ -1,3 +1,4 @@
+import { setInert } from '../core/focus.js';
 import { preferencesKept } from '../core/preferences.js';
 import { state } from '../core/state.js';
 import { endEditing } from '../core/unsaved-text.js';
@@ -21,11 +22,11 @@ async function saveEdits({
 }: SaveOptions): Promise<{ readonly file: string; readonly message: string } | null> {
   const { activeElement, body } = document;
   // The keyboard belongs to this page for as long as it is there, even under another one.
-  body.inert = isLeaving;
+  setInert(body, isLeaving);
   try {
     if (!isTextDropped) await saveWholePage(PATIENCE_MS);
   } catch (error) {
-    body.inert = false;
+    setInert(body, false);
     if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
     const message = error instanceof Error ? error.message : '';
     return { file: state.unsavedText?.path ?? state.currentFile, message };

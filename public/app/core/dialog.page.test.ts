@@ -68,6 +68,17 @@ test('a form stays open with the reason until its values are taken', async () =>
   expect(byId('app-dialog')?.hidden).toBe(true);
 });
 
+test('a dialog that stays for its work takes no keys meanwhile', async () => {
+  const answer = dialog.showAppDialog({ staysWhenConfirmed: true });
+  await dialog.confirmAppDialog();
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
+  document.activeElement?.dispatchEvent(escape);
+  expect(byId('app-dialog')?.hidden).toBe(false);
+  expect(await answer).toHaveProperty('confirmed', true);
+  dialog.endConfirmedDialog();
+  expect(byId('app-dialog')?.hidden).toBe(true);
+});
+
 test('a second dialog cancels the first; Escape and the backdrop cancel too', async () => {
   const cancelled = { confirmed: false, value: '', values: {} };
   const first = dialog.showAppDialog({ inputLabel: 'Name', inputValue: 'typed' });

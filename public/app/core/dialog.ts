@@ -1,7 +1,7 @@
 import { isForInputMethod } from '../../input-method.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
-import { giveFocusBack } from './focus.js';
+import { giveFocusBack, setInert } from './focus.js';
 import { updatePageInert } from './page-cover.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
@@ -168,7 +168,7 @@ export function closeAppDialog(confirmed: boolean): void {
   const dialog = state.activeDialog;
   const stays = confirmed && dialog?.staysWhenConfirmed === true;
   elements.appDialog.hidden = !stays;
-  elements.appDialog.inert = stays;
+  setInert(elements.appDialog, stays);
   if (!dialog) return;
   // The values are read before the fields go.
   dialog.resolve(
@@ -199,8 +199,8 @@ export function handleAppDialogBackdropPress(event: MouseEvent): void {
 }
 
 export function handleAppDialogKeydown(event: KeyboardEvent): void {
-  // Input methods have these keys for themselves. A confirmed dialog keeps the focus for a frame.
-  if (isForInputMethod(event) || elements.appDialog.inert) return;
+  // Input methods have these keys for themselves.
+  if (isForInputMethod(event)) return;
   const isEntry =
     event.target instanceof HTMLInputElement || event.target instanceof HTMLSelectElement;
   if (event.key === 'Escape') {

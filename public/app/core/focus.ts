@@ -23,6 +23,14 @@ function successorOf(element: HTMLElement): HTMLElement | null {
   return document.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(treePath)}"]`);
 }
 
+/** What takes no presses takes no keys either. The browser alone leaves them there until it draws again. */
+export function setInert(region: HTMLElement, isInert: boolean): void {
+  region.inert = isInert;
+  const { activeElement } = document;
+  if (!isInert || !region.contains(activeElement)) return;
+  if (activeElement instanceof HTMLElement) activeElement.blur();
+}
+
 /** For what gives back the focus that it took. */
 export function giveFocusBack(element: Element | null): void {
   if (element instanceof HTMLElement) successorOf(element)?.focus({ preventScroll: true });

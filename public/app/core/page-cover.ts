@@ -2,6 +2,7 @@
 // writes.
 import { delay } from './delay.js';
 import { elements, previewPane, windowToolbar } from './elements.js';
+import { setInert } from './focus.js';
 import { state } from './state.js';
 
 /** When a key last went into any text, as `performance.now` tells it. */
@@ -44,7 +45,7 @@ export function updatePageInert(): void {
   const { sidebarResizer, workspaceSidebar } = elements;
   const isInert = isPageCovered();
   for (const region of [windowToolbar, workspaceSidebar, sidebarResizer, previewPane]) {
-    region.inert = isInert;
+    setInert(region, isInert);
   }
 }
 

@@ -1,4 +1,5 @@
 import { elements } from '../core/elements.js';
+import { setInert } from '../core/focus.js';
 import { WRITE_LIMIT_MS } from '../core/requests.js';
 
 let limit: number | undefined;
@@ -12,7 +13,7 @@ export function setRemoteMergeLock(isLocked: boolean): void {
   if (isLocked) limit = window.setTimeout(setRemoteMergeLock, WRITE_LIMIT_MS, false);
   const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover } = elements;
   const surfaces = [sourceEditorPane, imagePopover, linkPopover, elements.frontmatterFieldPopover];
-  for (const surface of surfaces) surface.inert = isLocked;
+  for (const surface of surfaces) setInert(surface, isLocked);
   sourceEditorPane.ariaDisabled = isLocked ? 'true' : null;
   documentWorkspace.classList.toggle('is-applying-remote-merge', isLocked);
   documentWorkspace.ariaBusy = isLocked ? 'true' : null;

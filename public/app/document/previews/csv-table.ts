@@ -61,11 +61,13 @@ function fillLargeTable(
   largeTables.set(table, content);
   table.classList.add('is-large');
   table.style.setProperty('--columns', columnWidths(records));
-  table.style.setProperty('--rows-of-part', String(rowsOfPart));
   fillAsNeeded(table, () => {
     const part = content.records.slice(content.made, content.made + rowsOfPart);
     content.made += part.length;
-    return part.length > 0 ? bodyElement(part) : undefined;
+    if (part.length === 0) return undefined;
+    const body = bodyElement(part);
+    body.style.setProperty('--rows', String(part.length));
+    return body;
   });
 }
 

@@ -83,6 +83,21 @@ test('Live mode begins with what was read or linked, below previews that were ne
   await page.goto('about:blank');
   await page.goBack();
   await isAtTop('.cm-scroller');
+
+  // Something above gets its height right before the mode changes.
+  const release = await holdPictures(page);
+  await page.reload({ waitUntil: 'commit' });
+  await isAtTop('.cm-scroller');
+  await page.click('#mode-preview');
+  await isAtTop('#document-content');
+  await page.evaluate(() => {
+    document
+      .querySelector<HTMLElement>('#document-content p')
+      ?.style.setProperty('height', '999px');
+    document.querySelector<HTMLElement>('#mode-live')?.click();
+  });
+  release();
+  await isAtTop('.cm-scroller');
 });
 
 test('a line that a document was opened at has its tools beside it, in every mode', async () => {

@@ -12,7 +12,7 @@ import { layOutFor } from './gradual-layout.js';
 import { isWaiting, latePartsIn } from './late-parts.js';
 import { fillUntil } from './previews/late-content.js';
 import { keepScrolledParts } from './scrolled-parts.js';
-import { elementOfLine } from './source-places.js';
+import { elementOfLine, firstElementInSight, lineOf } from './source-places.js';
 
 /** Leads the reader back to a text that is gone; answers whether it is there again. */
 let returnToLostPlace: (() => boolean) | null = null;
@@ -31,6 +31,14 @@ function placeAt(scrollTop: number): Place {
   return { element: documentContent, distance: -scrollTop };
 }
 
+/** What has got its height since the last frame has moved the held place. */
+function returnToHeldPlace(): void {
+  const { heldPlace } = state;
+  if (!heldPlace || !isInPage(heldPlace.element)) return;
+  const { element, distance } = heldPlace;
+  documentContent.scrollTop += Math.round(distanceFromTop(element) - distance);
+}
+
 function holdPlace(place: Place): void {
   const { element, distance } = place;
   layOutFor(place);
@@ -42,8 +50,7 @@ function holdPlace(place: Place): void {
   documentContent.style.overflowAnchor = 'none';
   const hold = () => {
     if (state.heldPlace !== place) return;
-    const shift = Math.round(distanceFromTop(element) - distance);
-    if (isInPage(element)) documentContent.scrollTop += shift;
+    returnToHeldPlace();
     waiting = waiting.filter(isWaiting);
     const isShort =
       distanceFromTop(element) > distance + 1 && documentContent.querySelector('.is-unfinished');
@@ -100,6 +107,14 @@ export function showScrollTop(scrollTop: number): void {
 
 export function showEnd(): void {
   showScrollTop(BEYOND_THE_END);
+}
+
+/** The source line with which the visible part of the rendered document begins. */
+export function currentPreviewVisibleLine(): number | null {
+  returnToHeldPlace();
+  if (documentContent.scrollTop === 0) return 1;
+  const element = firstElementInSight();
+  return element ? lineOf(element) : null;
 }
 
 /** Parts of a JSON file have names, which they keep. */

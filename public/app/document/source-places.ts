@@ -80,10 +80,3 @@ export function firstElementInSight(): HTMLElement | undefined {
     .filter((rect) => rect.top < bottom);
   return elementAt(sourceLineFromPreviewScroll({ contentTop, lineRects }), places);
 }
-
-/** The source line with which the visible part of the rendered document begins. */
-export function currentPreviewVisibleLine(): number | null {
-  if (documentContent.scrollTop === 0) return 1;
-  const element = firstElementInSight();
-  return element ? lineOf(element) : null;
-}

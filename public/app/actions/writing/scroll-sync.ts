@@ -11,8 +11,7 @@ import {
   scheduleSelectionPopoverPosition,
 } from '../../document/line-selection.js';
 import { updateOutlineFromContentScroll } from '../../document/outline.js';
-import { showEnd, showLine } from '../../document/place.js';
-import { currentPreviewVisibleLine } from '../../document/source-places.js';
+import { currentPreviewVisibleLine, showEnd, showLine } from '../../document/place.js';
 import { positionLiveToolbar } from '../../editing/live-toolbar.js';
 
 /** By path, where the writer was in Live mode. */

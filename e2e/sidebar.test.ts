@@ -61,7 +61,8 @@ test('files that come above leave the rows where they are', async () => {
     const place = await row.boundingBox();
     await write(newFile, '# Agent\n');
     await page.waitForSelector(`[data-tree-path="${newFile}"]`, { state: 'attached' });
-    expect(await row.boundingBox()).toEqual(place);
+    // Rows that are drawn anew have their boxes from the next frame on.
+    await expect.poll(() => row.boundingBox()).toEqual(place);
   };
   await page.hover('[data-tree-path="notes-02.md"]');
   await stays('notes-02.md', 'docs/agent.md');

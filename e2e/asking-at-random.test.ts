@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { randomFrom } from './random-steps.js';
 import { openWorkbench } from './workbench.js';
 
-const FILES = ['README.md', 'plan.md', 'team.md', 'log.md'];
+const FILES = ['README.md', 'plan.md', 'team.md', 'log.md'] as const;
 
 test.each([12, 34])(
   'each word stands once, in the document that was asked for, however late any comes (%i)',
@@ -26,7 +26,9 @@ test.each([12, 34])(
     });
 
     const clickFile = async (modifiers: 'Control'[]) => {
-      await page.click(`[data-tree-path="${FILES[Math.floor(random() * 4)]}"]`, { modifiers });
+      // Many people click everything twice.
+      const clickCount = oneOf([1, 2]);
+      await page.click(`[data-tree-path="${oneOf(FILES)}"]`, { modifiers, clickCount });
       await keyboard.press('Control+l');
     };
     const steps = [

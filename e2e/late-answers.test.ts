@@ -283,6 +283,35 @@ test('what is typed goes into the document that was asked for, however late it c
   await hasText('team.md', '# we Team meet\n');
 });
 
+test('words that come into their document late leave the reader where they went', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n' },
+  });
+  const { keyboard } = page;
+  const plan = () => readFile(path.join(root, 'plan.md'), 'utf8');
+  const writeEarly = async (word: string) => {
+    const release = await holdNextAnswer(page, '**/api/document?*plan.md*');
+    await page.click('[data-tree-path="plan.md"]');
+    await keyboard.press('Control+l');
+    await keyboard.type(word);
+    return release;
+  };
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-content');
+
+  const release = await writeEarly('we ');
+  await page.dblclick('[data-tree-path="README.md"]');
+  release();
+  await expect.poll(plan).toBe('# we Plan\n');
+  await page.waitForSelector('.cm-line:has-text("Notes")');
+
+  const releaseAgain = await writeEarly('all ');
+  await keyboard.press('Control+w');
+  releaseAgain();
+  await expect.poll(plan).toBe('# we all Plan\n');
+  await page.waitForSelector('#document-empty-state');
+});
+
 test('the app takes no page away whose words still wait for their documents', async () => {
   const { page, root } = await openWorkbench({
     files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },

@@ -3,6 +3,7 @@ import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/curr
 import { state } from '../core/state.js';
 import { leaveShownText } from '../document/early-keys.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
+import { untilEarlierWordsAreWritten } from './load-document.js';
 import { showActiveTab } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
 import { endTabStep, returnToShownDocument, stepTabs } from './step-tabs.js';
@@ -24,7 +25,9 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
   const requestId = beginDocumentNavigation();
   state.awaited = 'document';
   leaveShownText();
-  const mayLeave = await mayLeaveDocument();
+  const askedAt = performance.now();
+  await untilEarlierWordsAreWritten();
+  const mayLeave = await mayLeaveDocument(askedAt);
   if (requestId !== state.documentNavigationRequestId) return;
   if (mayLeave) {
     endTabStep();

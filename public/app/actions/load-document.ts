@@ -134,6 +134,12 @@ async function load(
   return isLatest() ? 'shown' : null;
 }
 
+/** Waits until words stand in their documents that were typed for others than the one asked for last. */
+export function untilEarlierWordsAreWritten(): Promise<unknown> {
+  const { keys, turn, end } = latestLoad;
+  return keys !== latestKeys() && keys.text !== '' ? end : turn;
+}
+
 /**
  * Shows a document and writes what is typed for it meanwhile; else answers why that cannot be. Null when
  * its reader is elsewhere by then, or stays where they write.
@@ -143,8 +149,7 @@ export function loadDocument(
   options: LoadOptions,
 ): ReturnType<typeof load> {
   const keys = latestKeys();
-  const hasWords = latestLoad.keys !== keys && latestLoad.keys.text !== '';
-  const turn = hasWords ? latestLoad.end : latestLoad.turn;
+  const turn = untilEarlierWordsAreWritten();
   const end = load(location, options, { keys, turn });
   latestLoad = { keys, turn, end };
   return end;

@@ -106,10 +106,11 @@ export async function navigateDocumentLocation(
     applyDocumentTabState(result, { render: true, persist: true });
     return 'shown';
   }
-  if (behavior === 'current' && !hash && isActiveDocumentShown() && path === state.currentFile) {
-    // The reader is there already, and stays at the same place.
+  // While anything is on its way, another document may come for the words that were typed for it.
+  const isThere = state.awaited === null && isActiveDocumentShown() && path === state.currentFile;
+  if (behavior === 'current' && !hash && isThere) {
+    // The reader stays at the same place.
     beginDocumentNavigation();
-    endTabStep();
     await refreshCurrentDocument().catch(() => undefined);
     refreshPictures(elements.documentContent);
     return 'shown';

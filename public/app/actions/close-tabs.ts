@@ -29,6 +29,7 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
   await untilEarlierWordsAreWritten();
   const mayLeave = await mayLeaveDocument(askedAt);
   if (requestId !== state.documentNavigationRequestId) return;
+  state.awaited = null;
   if (mayLeave) {
     endTabStep();
     showNoDocumentSelected();

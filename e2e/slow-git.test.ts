@@ -31,7 +31,7 @@ test('each word is on the disk soon after it was typed, however long Git takes',
     if (word === 'Git') await git('switch', '--quiet', '--create', 'draft', '--track');
     await page.keyboard.type(`${word} `);
     await expect
-      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'), { timeout: 10_000 })
+      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'), { timeout: 3000 })
       .toContain(`${word} `);
     await page.waitForTimeout(900);
   }

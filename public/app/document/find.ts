@@ -100,6 +100,8 @@ function showMatches(reveal: boolean): void {
     const ranges = matches.flatMap(({ range }) => range ?? []);
     highlight(documentContent, ranges, ranges[index]);
     if (reveal) revealInPreview();
+  } else if (state.documentSearchQuery !== '') {
+    editor?.setSearchMatches([], -1, { reveal });
   }
   updateDocumentSearchControls();
 }

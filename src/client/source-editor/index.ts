@@ -240,12 +240,13 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
 
     findMatches: (query) => findTextMatches(view.state.doc.toString(), query),
     setSearchMatches(matches, activeIndex, { reveal = false } = {}) {
-      const active = reveal ? matches[activeIndex] : undefined;
+      const active = matches[activeIndex];
+      // After a vain search the writer goes on at the cursor.
+      const place = active
+        ? EditorView.scrollIntoView(active.from, { y: 'center' })
+        : EditorView.scrollIntoView(view.state.selection.main.head);
       view.dispatch({
-        effects: [
-          documentSearchEffect.of({ matches, activeIndex }),
-          ...(active ? [EditorView.scrollIntoView(active.from, { y: 'center' })] : []),
-        ],
+        effects: [documentSearchEffect.of({ matches, activeIndex }), ...(reveal ? [place] : [])],
       });
     },
     clearSearchMatches() {

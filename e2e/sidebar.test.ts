@@ -107,7 +107,13 @@ test('a menu goes with the place that it belongs to, and leaves the focus where 
   await page.click('[data-tree-path="docs"]', { button: 'right' });
   await page.click('#sidebar-tab-sync');
   expect(await menu.isVisible()).toBe(false);
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('sidebar-tab-sync');
+  const focused = () => page.evaluate(() => document.activeElement?.id);
+  expect(await focused()).toBe('document-content');
+  await page.click('#sidebar-tab-all');
+  await page.click('[data-tree-path="docs"]', { button: 'right' });
+  await page.click('#tree-filter');
+  expect(await menu.isVisible()).toBe(false);
+  expect(await focused()).toBe('tree-filter');
 });
 
 test('settings of the desktop app reach the tree, also when the page had heard of them', async () => {

@@ -33,7 +33,7 @@ export function showRepositoryPanel({ repositories, notice }: RepositoryPanelPay
   closeWorktreeSwitcher();
   hideFrontmatterFilterPopover();
   setAgentContextPopoverOpen(false);
-  closeFileActionMenu({ restoreFocus: false });
+  closeFileActionMenu();
   closeAppDialog(false);
   closeGitSyncPanel();
   openPanel(normalizeRepositoryPanelItems(repositories));

@@ -13,8 +13,7 @@ import { renderTree } from '../sidebar/tree.js';
 export function setSidebarTab(value: SidebarTab): void {
   if (value === state.sidebarTab) return;
   // It may be about a row that goes.
-  const hasFocus = elements.fileActionMenu.contains(document.activeElement);
-  closeFileActionMenu({ restoreFocus: hasFocus });
+  closeFileActionMenu();
   state.sidebarTab = value;
   restoreTreeDirectoryState();
   renderFrontmatterFilterAvailability();

@@ -41,7 +41,6 @@ export const elements = {
   worktreeCurrentBranch: byId('worktree-current-branch'),
   branchStatus: byId('branch-status'),
   // Toolbar and tabs
-  windowToolbar: byId('window-toolbar'),
   historyBack: byId('history-back', HTMLButtonElement),
   historyForward: byId('history-forward', HTMLButtonElement),
   documentTabs: byId('document-tabs'),

@@ -10,12 +10,6 @@ export function focusedElement(): Element | null {
   return activeElement === body || !activeElement?.checkVisibility() ? resting : activeElement;
 }
 
-/** Who gets the keys back from a menu that `opener` opens: a press on a tool leaves them in the text. */
-export function focusBefore(opener: Element | null): Element | null {
-  const { activeElement, body } = document;
-  return activeElement === body ? opener : activeElement;
-}
-
 /** What has taken an element's place: the tree is drawn anew also behind the menus of its rows. */
 function successorOf(element: HTMLElement): HTMLElement | null {
   const { treePath } = element.dataset;

@@ -2,7 +2,7 @@
 import type { ShortcutAction } from '../../../src/types/shortcut-action.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
-import { focusBefore, giveFocusBack } from './focus.js';
+import { borrowFocus, returnFocus } from './kept-keys.js';
 import { state } from './state.js';
 import type { MenuEntry, MenuItem, MenuItemId } from './state/frame.js';
 import { hideUiTooltip, platformShortcutLabel } from './tooltips.js';
@@ -17,7 +17,8 @@ interface MenuPlace {
   readonly y: number;
   /** The menu ends at the point instead of beginning there. */
   readonly alignRight?: boolean;
-  readonly returnFocus: Element | null;
+  /** What the menu is about. */
+  readonly owner: HTMLElement;
   /** The button that opened the menu and says so. */
   readonly opener?: HTMLElement;
 }
@@ -56,11 +57,12 @@ function menuButtons(): HTMLButtonElement[] {
 
 export function showFileActionMenu(
   entries: readonly MenuEntry[],
-  { x, y, alignRight = false, returnFocus, opener }: MenuPlace,
+  { x, y, alignRight = false, owner, opener }: MenuPlace,
 ): void {
-  closeFileActionMenu({ restoreFocus: false });
+  closeFileActionMenu();
   hideUiTooltip();
-  state.openMenu = { items: entries.filter((entry) => entry !== null), returnFocus, opener };
+  borrowFocus(menu, owner);
+  state.openMenu = { items: entries.filter((entry) => entry !== null), opener };
   menu.replaceChildren(
     ...entries.map((entry) =>
       entry
@@ -79,20 +81,17 @@ export function showFileActionMenu(
 export function showMenuBelow(opener: HTMLElement, entries: readonly MenuEntry[]): void {
   const { right: x, bottom } = opener.getBoundingClientRect();
   const y = bottom + BELOW_BUTTON;
-  const returnFocus = focusBefore(opener);
-  showFileActionMenu(entries, { x, y, alignRight: true, returnFocus, opener });
+  showFileActionMenu(entries, { x, y, alignRight: true, owner: opener, opener });
 }
 
-export function closeFileActionMenu({
-  restoreFocus = true,
-}: { readonly restoreFocus?: boolean } = {}): void {
+export function closeFileActionMenu(): void {
   const { openMenu } = state;
   if (!openMenu) return;
   state.openMenu = null;
   menu.hidden = true;
   menu.replaceChildren();
   openMenu.opener?.setAttribute('aria-expanded', 'false');
-  if (restoreFocus) giveFocusBack(openMenu.returnFocus);
+  returnFocus(menu);
 }
 
 /** Does what an item of the open menu says; answers whether the menu offers it. */

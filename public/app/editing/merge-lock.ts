@@ -4,11 +4,7 @@ import { WRITE_LIMIT_MS } from '../core/requests.js';
 
 let limit: number | undefined;
 
-/**
- * While a merge writes the shown document, nothing is typed that it does not know of. Nobody waits for
- * a slow one: what they write then is joined with it when it is saved.
- */
-export function setRemoteMergeLock(isLocked: boolean): void {
+function setRemoteMergeLock(isLocked: boolean): void {
   clearTimeout(limit);
   if (isLocked) limit = window.setTimeout(setRemoteMergeLock, WRITE_LIMIT_MS, false);
   const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover } = elements;
@@ -17,4 +13,17 @@ export function setRemoteMergeLock(isLocked: boolean): void {
   sourceEditorPane.ariaDisabled = isLocked ? 'true' : null;
   documentWorkspace.classList.toggle('is-applying-remote-merge', isLocked);
   documentWorkspace.ariaBusy = isLocked ? 'true' : null;
+}
+
+/**
+ * While a merge writes the shown document, nothing is typed that it does not know of. Nobody waits for
+ * a slow one: what they write then is joined with it when it is saved.
+ */
+export async function whileMergeLocked(merge: () => Promise<void>): Promise<void> {
+  setRemoteMergeLock(true);
+  try {
+    await merge();
+  } finally {
+    setRemoteMergeLock(false);
+  }
 }

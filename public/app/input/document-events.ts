@@ -46,14 +46,6 @@ function isWriting(target: EventTarget | null): boolean {
   return target instanceof Node && elements.sourceEditor.contains(target);
 }
 
-/** A press on a tool beside the text leaves the keys there: who writes or reads goes on at once. */
-export function leaveKeysInText(event: MouseEvent): void {
-  const { activeElement } = document;
-  const { documentContent, earlyKeys } = elements;
-  const isReading = activeElement === documentContent;
-  if (isReading || isWriting(activeElement) || activeElement === earlyKeys) event.preventDefault();
-}
-
 /** Whoever writes beside the rendered document stays at their place in it. */
 export function letReaderMoveOn({ target }: Event): void {
   if (!isWriting(target)) releasePlace();

@@ -41,11 +41,6 @@ const FIELD_ACTIONS: ToolbarActions = {
 
 /** Runs what the buttons of a toolbar stand for, by the name in their attribute. */
 function wireActions(toolbar: HTMLElement, attribute: string, actions: ToolbarActions): void {
-  toolbar.addEventListener('mousedown', (event) => {
-    // The editor keeps the focus, and with it the keys for undo.
-    const isField = event.target instanceof Element && event.target.closest('input, select');
-    if (!isField) event.preventDefault();
-  });
   toolbar.addEventListener('click', (event) => {
     // A click beside the toolbar would close it.
     event.stopPropagation();

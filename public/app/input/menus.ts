@@ -2,7 +2,6 @@
 import { isMarkdownPath } from '../../file-address.js';
 import { elements } from '../core/elements.js';
 import { isFavoriteItem } from '../core/favorites.js';
-import { focusBefore } from '../core/focus.js';
 import { showFileActionMenu, showMenuBelow } from '../core/menu.js';
 import { parentDirectoryPath } from '../core/paths.js';
 import { state } from '../core/state.js';
@@ -26,9 +25,6 @@ import {
 
 /** They are names for something else, which the file operations leave alone. */
 const IRREGULAR_KINDS = ['symlink', 'submodule', 'placeholder'];
-
-/** Where the focus was before the press that opens a menu. */
-let focusBeforePress: Element | null = null;
 
 export function isRegularFile({ dataset }: HTMLElement): boolean {
   const { treeItem, treeKind = '', treeMissing } = dataset;
@@ -81,22 +77,11 @@ function treeMenu(item: HTMLElement | null): readonly MenuEntry[] {
     : fileMenu(item, path);
 }
 
-/** A press with the second button takes the focus before the menu opens. */
-export function rememberFocusBeforePress({ button }: PointerEvent): void {
-  focusBeforePress = button === 2 ? document.activeElement : null;
-}
-
-function takeFocusBeforePress(fallback: Element): Element {
-  const focus = focusBeforePress;
-  focusBeforePress = null;
-  return focus?.isConnected && focus !== document.body ? focus : fallback;
-}
-
 export function handleFileTreeContextMenu(event: MouseEvent): void {
   event.preventDefault();
   const item = currentTreeItem(event.target);
-  const returnFocus = takeFocusBeforePress(item ?? elements.fileTree);
-  showFileActionMenu(treeMenu(item), { x: event.clientX, y: event.clientY, returnFocus });
+  const { clientX: x, clientY: y } = event;
+  showFileActionMenu(treeMenu(item), { x, y, owner: item ?? elements.fileTree });
 }
 
 export function handleDocumentTabsContextMenu(event: MouseEvent): void {
@@ -105,7 +90,6 @@ export function handleDocumentTabsContextMenu(event: MouseEvent): void {
   const { documentTabId: tabId, documentTabPath: path } = tab?.dataset ?? {};
   if (!tab || !tabId || !path) return;
   event.preventDefault();
-  const returnFocus = focusBefore(tab.querySelector('.document-tab-title'));
   showFileActionMenu(
     [
       ...closingItems(tabId),
@@ -117,7 +101,7 @@ export function handleDocumentTabsContextMenu(event: MouseEvent): void {
       fileManagerItem(path),
       systemItem(path),
     ],
-    { x: event.clientX, y: event.clientY, returnFocus },
+    { x: event.clientX, y: event.clientY, owner: tab.querySelector('button') ?? tab },
   );
 }
 

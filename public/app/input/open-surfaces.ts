@@ -12,9 +12,7 @@ import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js'
 
 interface Surface {
   readonly isOpen: () => boolean;
-  readonly close: (how: { readonly restoreFocus: boolean }) => void;
-  /** Gets the focus when Escape closes the surface. */
-  readonly opener?: HTMLElement;
+  readonly close: () => void;
   /** A click in one of these does not close it. */
   readonly inside?: readonly (Element | null)[];
 }
@@ -24,7 +22,6 @@ const SURFACES: readonly Surface[] = [
   {
     isOpen: () => !elements.agentContextPopover.hidden,
     close: () => setAgentContextPopoverOpen(false),
-    opener: elements.agentContextToggle,
     inside: [elements.agentContextWidget, elements.addSelectionAgentContext],
   },
   {
@@ -35,13 +32,11 @@ const SURFACES: readonly Surface[] = [
   {
     isOpen: () => !elements.worktreeSwitcherMenu.hidden,
     close: closeWorktreeSwitcher,
-    opener: elements.worktreeSwitcherToggle,
     inside: [elements.worktreeSwitcher],
   },
   {
     isOpen: () => !elements.frontmatterFilterPopover.hidden,
     close: hideFrontmatterFilterPopover,
-    opener: elements.frontmatterFilterToggle,
     inside: [elements.treeControls],
   },
   {
@@ -61,8 +56,7 @@ export function handleDocumentKeydown(event: KeyboardEvent): void {
   const surface = SURFACES.find(({ isOpen }) => isOpen());
   if (!surface) return;
   event.preventDefault();
-  surface.close({ restoreFocus: true });
-  surface.opener?.focus();
+  surface.close();
 }
 
 export function handleDocumentChromeClick(event: MouseEvent): void {
@@ -70,7 +64,7 @@ export function handleDocumentChromeClick(event: MouseEvent): void {
   const path = event.composedPath();
   for (const { isOpen, close, inside } of SURFACES) {
     if (inside && isOpen() && !inside.some((element) => element && path.includes(element))) {
-      close({ restoreFocus: false });
+      close();
     }
   }
 }

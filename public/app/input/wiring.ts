@@ -16,7 +16,10 @@ import {
 import { goOnInNewPlace } from '../actions/files/follow-missing.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
 import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
-import { handleRemoteSyncWindowFocus } from '../actions/publishing/automatic-merge.js';
+import {
+  handleRemoteSyncWindowFocus,
+  letRemoteMergeIn,
+} from '../actions/publishing/automatic-merge.js';
 import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
 import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
 import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
@@ -40,7 +43,8 @@ import {
   handleAppDialogBackdropPress,
   handleAppDialogKeydown,
 } from '../core/dialog.js';
-import { elements, modeButtons, windowToolbar } from '../core/elements.js';
+import { elements, modeButtons } from '../core/elements.js';
+import { leaveFocus } from '../core/kept-keys.js';
 import {
   closeFileActionMenu,
   handleFileActionMenuClick,
@@ -72,8 +76,8 @@ import {
 } from '../git/failure-panel.js';
 import { positionWorktreeSwitcherMenu } from '../repository/worktrees.js';
 import {
-  closeAgentContextPopoverAndRestoreFocus,
   handleAgentContextFocusIn,
+  setAgentContextPopoverOpen,
   toggleAgentContextPopover,
 } from '../sidebar/agent-context.js';
 import { positionFrontmatterFilterPopover } from '../sidebar/filter-popover-place.js';
@@ -97,7 +101,6 @@ import {
   followRepositoryLink,
   handleDocumentClick,
   handleTab,
-  leaveKeysInText,
   letReaderMoveOn,
   refuseFile,
 } from './document-events.js';
@@ -108,7 +111,6 @@ import { wireLiveToolbars } from './live-toolbar-events.js';
 import {
   handleDocumentTabsContextMenu,
   handleFileTreeContextMenu,
-  rememberFocusBeforePress,
   showCurrentDocumentActionsMenu,
 } from './menus.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
@@ -138,6 +140,7 @@ export function wireEvents(): void {
   for (const type of ['mousedown', 'click'] as const) {
     document.addEventListener(type, endDoubleClick, { capture: true });
   }
+  document.addEventListener('mousedown', leaveFocus);
 
   // Toolbar and tabs
   elements.sidebarToggle.addEventListener('click', toggleSidebar);
@@ -151,13 +154,6 @@ export function wireEvents(): void {
     button.addEventListener('click', () => changeMode(button.dataset['mode'] ?? ''));
   }
   elements.themeToggle.addEventListener('click', toggleWebTheme);
-  const besideText = [
-    windowToolbar,
-    elements.sidebarTreeTabs,
-    elements.floatingDocumentActions,
-    elements.documentOutlineToggle,
-  ];
-  for (const tools of besideText) tools.addEventListener('mousedown', leaveKeysInText);
 
   // Sidebar
   elements.sidebarTreeTabs.addEventListener('click', handleSidebarTabClick);
@@ -167,7 +163,6 @@ export function wireEvents(): void {
   elements.fileTree.addEventListener('toggle', handleFileTreeToggle, { capture: true });
   elements.fileTree.addEventListener('keydown', handleFileTreeKeydown);
   elements.fileTree.addEventListener('focusin', rememberTreeFocus);
-  elements.fileTree.addEventListener('pointerdown', rememberFocusBeforePress, { capture: true });
   elements.fileTree.addEventListener('contextmenu', handleFileTreeContextMenu);
   elements.fileTree.addEventListener('scroll', scheduleWorkbenchSessionPersist);
   elements.treeFilter.addEventListener('focus', prepareTreeSearch);
@@ -176,13 +171,14 @@ export function wireEvents(): void {
   onClick(elements.frontmatterFilterToggle, toggleFrontmatterFilterPopover);
   elements.frontmatterFilterPopover.addEventListener('click', handleFrontmatterFilterPopoverClick);
   elements.frontmatterActiveFilters.addEventListener('click', handleActiveFrontmatterFilterClick);
+  elements.gitChangeToolbar.addEventListener('mousedown', letRemoteMergeIn);
   onClick(elements.gitSyncOpen, handlePrimaryGitSyncAction);
   onClick(elements.gitMergeRemote, mergeRemoteIntoWorkspaceManually);
   onClick(elements.worktreeSwitcherToggle, toggleWorktreeSwitcher);
   elements.worktreeSwitcherMenu.addEventListener('click', handleWorktreeSelection);
 
   elements.agentContextToggle.addEventListener('click', toggleAgentContextPopover);
-  elements.agentContextClose.addEventListener('click', closeAgentContextPopoverAndRestoreFocus);
+  elements.agentContextClose.addEventListener('click', () => setAgentContextPopoverOpen(false));
   elements.agentContextList.addEventListener('click', handleAgentContextListClick);
   elements.agentContextClear.addEventListener('click', clearAgentContextItems);
   onClick(elements.agentContextCopy, copyAgentContext);
@@ -242,8 +238,6 @@ export function wireEvents(): void {
   wireLiveToolbars();
   connectSourceEditor(editorCallbacks);
   elements.documentDeletionsToggle.addEventListener('click', toggleDeletedDocumentChanges);
-  // Whoever is writing goes on.
-  elements.documentDeletionsToggle.addEventListener('mousedown', (event) => event.preventDefault());
   onClick(elements.unsavedTextCompare, compareVersions);
   onClick(elements.unsavedTextGoOn, goOnInNewPlace);
   onClick(elements.unsavedTextBringBack, bringBackShownFile);
@@ -271,7 +265,7 @@ export function wireEvents(): void {
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);
-  window.addEventListener('resize', () => closeFileActionMenu({ restoreFocus: false }));
+  window.addEventListener('resize', closeFileActionMenu);
   window.addEventListener('tessen-desktop-preferences', handleDesktopPreferencesEvent);
   window.addEventListener('tessen-desktop-repositories', handleDesktopRepositoriesEvent);
   window.addEventListener('tessen-desktop-shortcut', handleDesktopShortcutEvent);

@@ -13,7 +13,7 @@ import {
 import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
 import { elements } from '../core/elements.js';
-import { giveFocusBack } from '../core/focus.js';
+import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { attachListDrag } from '../core/list-drag.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { updatePageInert } from '../core/page-cover.js';
@@ -113,8 +113,7 @@ export function selectPanelItem(id: string): void {
 /** Shows the list, or draws it anew where it is shown already. */
 export function openPanel(items: readonly RepositoryPanelItem[]): void {
   if (panel.hidden) {
-    const { activeElement } = document;
-    state.repositoryPanelReturnFocus = activeElement === document.body ? toggle : activeElement;
+    borrowFocus(panel, toggle);
     search.value = '';
   }
   state.repositoryPanelItems = items;
@@ -137,16 +136,14 @@ export function closeRepositoryPanel({
   restoreFocus = true,
 }: ClosingOptions = {}): void {
   if (panel.hidden) return;
-  closeFileActionMenu({ restoreFocus: false });
+  closeFileActionMenu();
   panel.hidden = true;
   toggle.setAttribute('aria-expanded', 'false');
   updatePageInert();
   state.repositoryPanelItems = [];
   state.repositoryPanelSelectedId = '';
   renderRepositoryPanel();
-  const { repositoryPanelReturnFocus: returnFocus } = state;
-  state.repositoryPanelReturnFocus = null;
-  if (restoreFocus) giveFocusBack(returnFocus);
+  if (restoreFocus) returnFocus(panel);
   if (notifyDesktop) openDesktopAction(repositoryPanelActionUrl('close'));
 }
 

@@ -2,6 +2,7 @@ import type { PublicWorktree } from '../../../src/types/repository-payloads.js';
 import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -71,14 +72,17 @@ export function renderWorktreeSwitcher(): void {
 }
 
 export function openWorktreeSwitcher(): void {
+  borrowFocus(worktreeSwitcher, worktreeSwitcherToggle);
   worktreeSwitcherMenu.hidden = false;
   worktreeSwitcherToggle.setAttribute('aria-expanded', 'true');
   positionWorktreeSwitcherMenu();
 }
 
 export function closeWorktreeSwitcher(): void {
+  if (worktreeSwitcherMenu.hidden) return;
   worktreeSwitcherMenu.hidden = true;
   worktreeSwitcherToggle.setAttribute('aria-expanded', 'false');
+  returnFocus(worktreeSwitcher);
 }
 
 const menuHeightIn = (space: number) =>

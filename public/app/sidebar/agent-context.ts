@@ -9,6 +9,7 @@ import {
 } from '../../agent-context.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { setUiTooltip } from '../core/tooltips.js';
@@ -112,19 +113,17 @@ export function setAgentContextPopoverOpen(
   isOpen: boolean,
   { focus = false }: { readonly focus?: boolean } = {},
 ): void {
+  const { agentContextPopover: popover, agentContextToggle: toggle, agentContextWidget } = elements;
   if (isOpen) renderAgentContext();
-  elements.agentContextPopover.hidden = !isOpen;
-  elements.agentContextToggle.setAttribute('aria-expanded', String(isOpen));
+  if (isOpen && popover.hidden) borrowFocus(agentContextWidget, toggle);
+  if (!isOpen && !popover.hidden) returnFocus(agentContextWidget);
+  popover.hidden = !isOpen;
+  toggle.setAttribute('aria-expanded', String(isOpen));
   if (isOpen && focus) elements.agentContextClose.focus();
 }
 
 export function toggleAgentContextPopover(): void {
   setAgentContextPopoverOpen(elements.agentContextPopover.hidden !== false, { focus: true });
-}
-
-export function closeAgentContextPopoverAndRestoreFocus(): void {
-  setAgentContextPopoverOpen(false);
-  elements.agentContextToggle.focus();
 }
 
 /** Whoever goes on elsewhere has done with it. */

@@ -5,6 +5,7 @@ import { recordTelemetryFeature } from '../../telemetry.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
 import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
+import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { untilNothingIsPressed } from '../core/pressed.js';
 import { apiUrl, requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
@@ -31,8 +32,10 @@ export function nextAvailableFrontmatterKey(): string {
 }
 
 export function hideFrontmatterFilterPopover(): void {
+  if (popover.hidden) return;
   popover.hidden = true;
   toggle.setAttribute('aria-expanded', 'false');
+  returnFocus(elements.treeControls);
 }
 
 /** Shows the filter button where the repository offers filters. The tree is drawn by the caller. */
@@ -146,6 +149,7 @@ export async function toggleFrontmatterFilterPopover(): Promise<void> {
     hideFrontmatterFilterPopover();
     return;
   }
+  borrowFocus(elements.treeControls, toggle);
   popover.hidden = false;
   popover.replaceChildren();
   toggle.setAttribute('aria-expanded', 'true');
@@ -214,7 +218,6 @@ function chooseValue(value: string): void {
   hideFrontmatterFilterPopover();
   renderActiveFrontmatterFilters();
   renderTree();
-  toggle.focus();
 }
 
 function buttonOf({ target }: Event): HTMLElement | null {
@@ -240,5 +243,6 @@ export function handleActiveFrontmatterFilterClick(event: MouseEvent): void {
   renderActiveFrontmatterFilters();
   renderFrontmatterFilterPopover();
   renderTree();
-  toggle.focus();
+  // The pressed button has gone.
+  if (document.activeElement === document.body) toggle.focus();
 }

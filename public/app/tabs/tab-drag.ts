@@ -23,7 +23,7 @@ export function attachTabDrag(): void {
       }),
     onStart: () => {
       hideUiTooltip();
-      closeFileActionMenu({ restoreFocus: false });
+      closeFileActionMenu();
     },
     onDrop: (sourceTabId, targetTabId, placement) => {
       const { documentTabs: tabs, activeTabId } = state;

@@ -23,13 +23,16 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { PreparedMerge } from '../../core/state/git.js';
 import { showCopyToast } from '../../core/toast.js';
-import { setRemoteMergeLock } from '../../editing/merge-lock.js';
+import { whileMergeLocked } from '../../editing/merge-lock.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { postWorkflow, runGitOperation, type WorkflowFailure } from './git-workflow.js';
 import { clearRemoteAutoMergeFailure, reconcileRemoteAutoMergeFailure } from './merge-markers.js';
+
+/** The text whose writer has asked for what others did: until they write on, it may change. */
+let awaitingRevision = -1;
 
 /** Whether the last merge failed for words that may be other ones at the next check. */
 let hasConflict = false;
@@ -194,7 +197,8 @@ async function applyPreparedAutomaticRemoteMerge(): Promise<void> {
   const mustWait = automaticRemoteMergeShouldWaitForEditor({
     editing: isEditorMode(),
     currentDocumentAffected,
-    editorFocused: state.sourceEditor?.hasFocus() ?? false,
+    editorFocused:
+      awaitingRevision !== state.sourceRevision && (state.sourceEditor?.hasFocus() ?? false),
     applicationFocused: document.hasFocus(),
   });
   if (mustWait) {
@@ -206,15 +210,16 @@ async function applyPreparedAutomaticRemoteMerge(): Promise<void> {
   state.remoteSyncApplyingDocumentPath = currentDocumentAffected
     ? (state.currentDocument?.path ?? '')
     : '';
-  // Whatever the mode: the first key after a change to Source would write over the merge.
-  setRemoteMergeLock(currentDocumentAffected);
   try {
-    await runGitOperation('merge', (isCurrent) => applyMerge(held, isCurrent));
+    await runGitOperation('merge', (isCurrent) => {
+      const apply = () => applyMerge(held, isCurrent);
+      // Whatever the mode: the first key after a change to Source would write over the merge.
+      return currentDocumentAffected ? whileMergeLocked(apply) : apply();
+    });
   } catch {
     scheduleAutomaticRemoteMerge();
   } finally {
     state.remoteSyncApplyingDocumentPath = '';
-    setRemoteMergeLock(false);
     renderGitChangeToolbar();
   }
 }
@@ -244,6 +249,12 @@ export async function showMergedFiles(incomingFiles: readonly string[]): Promise
 }
 
 const applySoon = () => void window.setTimeout(() => void applyPreparedAutomaticRemoteMerge());
+
+/** The press counts as leaving the text, though the keys stay there. */
+export function letRemoteMergeIn(): void {
+  awaitingRevision = state.sourceRevision;
+  if (state.remoteSyncPreparedMerge) applySoon();
+}
 
 /** The writer has left the text that a merge waits to change. */
 export function handleSourceEditorFocusChange(isFocused: boolean): void {

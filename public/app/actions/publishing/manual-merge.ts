@@ -5,7 +5,7 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
-import { setRemoteMergeLock } from '../../editing/merge-lock.js';
+import { whileMergeLocked } from '../../editing/merge-lock.js';
 import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
@@ -42,12 +42,9 @@ export async function mergeRemoteIntoWorkspaceManually(): Promise<void> {
   discardPreparedAutomaticRemoteMerge();
   // The flush would be too late for it: the editor is locked by then.
   commitOpenCell();
-  setRemoteMergeLock(true);
   try {
-    await runGitOperation('merge', mergeRemote);
+    await runGitOperation('merge', (isCurrent) => whileMergeLocked(() => mergeRemote(isCurrent)));
   } catch (error) {
     showCopyToast((error instanceof Error && error.message) || t('error.sync'));
-  } finally {
-    setRemoteMergeLock(false);
   }
 }

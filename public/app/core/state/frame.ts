@@ -59,7 +59,6 @@ export type MenuEntry = MenuItem | null;
 
 interface OpenMenu {
   readonly items: readonly MenuItem[];
-  readonly returnFocus: Element | null;
   readonly opener: HTMLElement | undefined;
 }
 

@@ -27,8 +27,6 @@ export interface RepositoryState {
   /** The panel's, in the order of the desktop app; empty while it is closed. */
   repositoryPanelItems: readonly RepositoryPanelItem[];
   repositoryPanelSelectedId: string;
-  /** Gets the focus back when the panel closes. */
-  repositoryPanelReturnFocus: Element | null;
 }
 
 export function repositoryState({ repoId, worktreeId, canEdit }: StartValues): RepositoryState {
@@ -48,6 +46,5 @@ export function repositoryState({ repoId, worktreeId, canEdit }: StartValues): R
     gitStatusTimer: null,
     repositoryPanelItems: [],
     repositoryPanelSelectedId: '',
-    repositoryPanelReturnFocus: null,
   };
 }

@@ -10,13 +10,22 @@ const PRESS_AFTER_RETURN_MS = 300;
 
 const LOOK_INTERVAL_MS = 50;
 
+const MAIN_BUTTON = 1;
+
+let isPointerDown = false;
+
+/** Firefox holds nothing for active whose press has left the keys where they were. */
+export function notePointer({ buttons }: PointerEvent): void {
+  isPointerDown = (buttons & MAIN_BUTTON) !== 0;
+}
+
 export function noteReturnToPage(): void {
   returnedToPageAt = performance.now();
 }
 
 function mayClickFollow(): boolean {
   const hasJustReturned = performance.now() - returnedToPageAt < PRESS_AFTER_RETURN_MS;
-  return hasJustReturned || document.querySelector(':active') !== null;
+  return hasJustReturned || isPointerDown || document.querySelector(':active') !== null;
 }
 
 /** Whoever waits for this looks afterwards whether there is still something to do. */

@@ -51,6 +51,7 @@ import {
   handleFileActionMenuKeydown,
 } from '../core/menu.js';
 import { keepTabInCover, noteTextKey } from '../core/page-cover.js';
+import { notePointer } from '../core/pressed.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
@@ -141,6 +142,10 @@ export function wireEvents(): void {
     document.addEventListener(type, endDoubleClick, { capture: true });
   }
   document.addEventListener('mousedown', leaveFocus);
+  // A release beside the window is seen from the next move.
+  for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const) {
+    document.addEventListener(type, notePointer, { capture: true, passive: true });
+  }
 
   // Toolbar and tabs
   elements.sidebarToggle.addEventListener('click', toggleSidebar);

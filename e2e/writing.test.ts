@@ -208,10 +208,12 @@ test('who writes goes on in their line, whatever they press or open in between',
   await page.hover('.document-tab:not(.is-active)');
   await page.click('.document-tab:not(.is-active) .document-tab-close');
   await page.keyboard.type(' four');
+  for (const mode of ['source', 'preview', 'source']) await page.click(`#mode-${mode}`);
+  await page.keyboard.type(' five');
   await page.reload();
   await page.locator('.cm-content:focus').waitFor();
-  await page.keyboard.type(' five');
+  await page.keyboard.type(' six');
   await expect
     .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
-    .toMatch(/^# Readme\n[^]*One two three four five\s*$/);
+    .toMatch(/^# Readme\n[^]*One two three four five six\s*$/);
 });

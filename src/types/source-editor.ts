@@ -162,8 +162,10 @@ export interface SourceEditor {
   setMode(mode: string): void;
   setEditable(editable: boolean): void;
   setTheme(theme: string): void;
-  scrollToLine(lineNumber: number): void;
+  /** With `keepsCursor` the line is as far up as the cursor allows that is to stay in sight. */
+  scrollToLine(lineNumber: number, options?: { readonly keepsCursor?: boolean }): void;
   visibleLine(): number | null;
+  isCursorInSight(): boolean;
   /** Keys must not change what nobody sees: puts a cursor elsewhere into the first visible words. */
   bringCursorIntoSight(): void;
   setSelectedLines(lines: readonly number[]): void;

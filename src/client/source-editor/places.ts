@@ -12,6 +12,7 @@ type Places = Pick<
   SourceEditor,
   | 'scrollToLine'
   | 'visibleLine'
+  | 'isCursorInSight'
   | 'bringCursorIntoSight'
   | 'lineRect'
   | 'imageElement'
@@ -74,13 +75,16 @@ export function placesIn(view: EditorView): Places {
   };
 
   return {
-    scrollToLine(lineNumber) {
+    scrollToLine(lineNumber, { keepsCursor = false } = {}) {
       if (!Number.isInteger(lineNumber)) return;
       const { doc } = view.state;
       const { from } = lineAt(lineNumber);
       const yMargin = from === 0 ? ABOVE_DOCUMENT : 0;
-      const lead = () =>
+      const lead = () => {
         view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) });
+        if (!keepsCursor || isCursorInSight()) return;
+        view.dispatch({ effects: EditorView.scrollIntoView(view.state.selection.main.head) });
+      };
       lead();
       // A frame later the editor knows how high its previews are, and may have scrolled off by that.
       requestAnimationFrame(() => {
@@ -90,6 +94,7 @@ export function placesIn(view: EditorView): Places {
       });
     },
     visibleLine,
+    isCursorInSight,
     bringCursorIntoSight() {
       const { state } = view;
       // Asked first: it brings about what was to be scrolled.

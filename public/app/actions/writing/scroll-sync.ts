@@ -71,10 +71,10 @@ export function syncSourceScrollFromPreview(): void {
   });
 }
 
-function scrollSourceEditorToSourceLine(line: number): void {
+function scrollSourceEditorToSourceLine(line: number, keepsCursor = false): void {
   lead('preview');
   previewLine = line;
-  state.sourceEditor?.scrollToLine(line);
+  state.sourceEditor?.scrollToLine(line, { keepsCursor });
 }
 
 /** A newer text leaves each side where it was: neither leads the other. */
@@ -83,6 +83,11 @@ export function restInNewerText(): void {
   lead('preview');
   previewLine = currentPreviewVisibleLine();
 }
+
+/** What the preview showed to a writer who came to look at it. */
+let previewOfWriter: string | null = null;
+
+const previewPlace = () => `${currentPreviewVisibleLine()} ${state.currentDocument?.path}`;
 
 /**
  * Keeps the line that the reader is at while the mode changes, first of all a selected one. The function
@@ -96,13 +101,20 @@ export function keepReadingLine(): () => void {
   const [selected] = placeOfSelection() ? sortedLines(state.selectedLines) : [];
   const visible = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
   const line = selected ?? visible;
+  // Whoever has only looked at the preview goes on at the cursor.
+  const isWriterThere = isEditorThere
+    ? state.sourceEditor?.isCursorInSight()
+    : previewOfWriter === previewPlace();
   return () => {
     if (!line) return;
     // Beside the editor the preview has less room than before.
     if ((!isPreviewThere || selected) && !documentContent.hidden) showLine(line);
+    previewOfWriter = isWriterThere && sourceEditorPane.hidden ? previewPlace() : null;
     // Live mode gives the lines other heights.
     const isOtherEditor = !isEditorThere || mode !== state.mode;
-    if (isOtherEditor && !sourceEditorPane.hidden) scrollSourceEditorToSourceLine(line);
+    if (isOtherEditor && !sourceEditorPane.hidden) {
+      scrollSourceEditorToSourceLine(line, isWriterThere);
+    }
   };
 }
 

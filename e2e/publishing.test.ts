@@ -55,8 +55,13 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await page.click('#mode-live');
   await page.click('.cm-live-table td');
   await page.keyboard.type(' it');
-  await primary.evaluate((button: HTMLElement) => button.click());
+  await primary.click();
   await eventually(() => git('show', 'origin/main:README.md')).toContain('| Read it |');
+  // Who writes there goes on.
+  await page.keyboard.type(' all');
+  await page.keyboard.press('Enter');
+  const text = () => readFile(path.join(shared.root, 'README.md'), 'utf8');
+  await eventually(text).toContain('| Read it all |');
 });
 
 test('what a colleague changed is marked in the open document', async () => {
@@ -66,6 +71,8 @@ test('what a colleague changed is marked in the open document', async () => {
   await publish('README.md', '# Team notes\n\nNew.\n');
   await primary.click();
   await page.waitForSelector('.cm-remote-merge-highlight:has-text("New.")');
+  // The press has left the keys in the text.
+  await page.waitForSelector('.cm-content:focus');
 });
 
 test('what could not be published waits, and goes with the next try', async () => {

@@ -65,14 +65,22 @@ test('a writer publishes, and receives what a colleague published', async () => 
 });
 
 test('what a colleague changed is marked in the open document', async () => {
-  const { page, publish, primary } = await openShared({ 'README.md': '# Team notes\n\nOld.\n' });
+  const files = { 'README.md': '# Team notes\n\nOld.\n' };
+  const { page, publish, primary, root } = await openShared(files);
   await page.click('[data-mode="live"]');
-  await page.waitForSelector('.cm-line:has-text("Old.")');
+  await page.click('.cm-line:has-text("Team notes")');
+  await page.keyboard.press('End');
   await publish('README.md', '# Team notes\n\nNew.\n');
+  // Who has pressed goes on writing, also while the merge has the file.
+  await page.route('**/api/git-apply-prepared-remote-merge?*', async (route) => {
+    await page.keyboard.type(' and plans');
+    await route.continue();
+  });
   await primary.click();
   await page.waitForSelector('.cm-remote-merge-highlight:has-text("New.")');
-  // The press has left the keys in the text.
-  await page.waitForSelector('.cm-content:focus');
+  await eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(
+    '# Team notes and plans\n\nNew.\n',
+  );
 });
 
 test('what could not be published waits, and goes with the next try', async () => {

@@ -23,12 +23,12 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import type { PreparedMerge } from '../../core/state/git.js';
 import { showCopyToast } from '../../core/toast.js';
-import { whileMergeLocked } from '../../editing/merge-lock.js';
 import { renderGitChangeToolbar } from '../../git/change-toolbar.js';
 import { refreshCurrentDocument } from '../refresh-document.js';
 import { loadGitStatus, loadTree } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { postWorkflow, runGitOperation, type WorkflowFailure } from './git-workflow.js';
+import { whileMergeLocked } from './merge-lock.js';
 import { clearRemoteAutoMergeFailure, reconcileRemoteAutoMergeFailure } from './merge-markers.js';
 
 /** The text whose writer has asked for what others did: until they write on, it may change. */

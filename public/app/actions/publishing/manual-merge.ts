@@ -5,12 +5,12 @@ import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
 import { commitOpenCell } from '../../editing/editor-host.js';
-import { whileMergeLocked } from '../../editing/merge-lock.js';
 import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
 import { discardPreparedAutomaticRemoteMerge, showMergedFiles } from './automatic-merge.js';
 import { postWorkflow, runGitOperation } from './git-workflow.js';
+import { whileMergeLocked } from './merge-lock.js';
 
 async function mergeRemote(isCurrent: () => boolean): Promise<void> {
   const askedAt = performance.now();

@@ -1,18 +1,23 @@
-import { elements } from '../core/elements.js';
-import { setInert } from '../core/focus.js';
-import { WRITE_LIMIT_MS } from '../core/requests.js';
+import { elements } from '../../core/elements.js';
+import { setInert } from '../../core/focus.js';
+import { WRITE_LIMIT_MS } from '../../core/requests.js';
+import { writeEarlyKeys } from '../../document/early-keys.js';
 
 let limit: number | undefined;
 
 function setRemoteMergeLock(isLocked: boolean): void {
   clearTimeout(limit);
   if (isLocked) limit = window.setTimeout(setRemoteMergeLock, WRITE_LIMIT_MS, false);
-  const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover } = elements;
+  const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover, earlyKeys } = elements;
+  const isWriting = document.activeElement?.matches('.cm-content') === true;
   const surfaces = [sourceEditorPane, imagePopover, linkPopover, elements.frontmatterFieldPopover];
   for (const surface of surfaces) setInert(surface, isLocked);
   sourceEditorPane.ariaDisabled = isLocked ? 'true' : null;
   documentWorkspace.classList.toggle('is-applying-remote-merge', isLocked);
   documentWorkspace.ariaBusy = isLocked ? 'true' : null;
+  // What is typed meanwhile is written afterwards.
+  if (isLocked && isWriting) earlyKeys.focus({ preventScroll: true });
+  else if (!isLocked) writeEarlyKeys();
 }
 
 /**

@@ -208,6 +208,10 @@ test('who writes goes on in their line, whatever they press or open in between',
   await page.hover('.document-tab:not(.is-active)');
   await page.click('.document-tab:not(.is-active) .document-tab-close');
   await page.keyboard.type(' four');
+  await page.click('[data-tree-path="plan.md"]');
+  await page.waitForSelector('.cm-line:has-text("Plan")');
+  await page.click('#history-back');
+  await page.keyboard.type(' and');
   for (const mode of ['source', 'preview', 'source']) await page.click(`#mode-${mode}`);
   await page.keyboard.type(' five');
   await page.reload();
@@ -215,5 +219,5 @@ test('who writes goes on in their line, whatever they press or open in between',
   await page.keyboard.type(' six');
   await expect
     .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
-    .toMatch(/^# Readme\n[^]*One two three four five six\s*$/);
+    .toMatch(/^# Readme\n[^]*One two three four and five six\s*$/);
 });

@@ -1,5 +1,9 @@
 import { closeTab } from '../actions/close-tabs.js';
-import { activateDocumentTabAndLoad } from '../actions/switch-tabs.js';
+import {
+  activateDocumentTabAndLoad,
+  moveActiveDocumentTabHistory,
+} from '../actions/switch-tabs.js';
+import { focusActiveDocumentSurface } from '../document/focus.js';
 
 /** A server that cannot be reached leaves the shown document as it is. */
 const ignoreFailure = () => undefined;
@@ -14,4 +18,10 @@ export function handleDocumentTabsClick(event: MouseEvent): void {
   } else {
     activateDocumentTabAndLoad(tabId).catch(ignoreFailure);
   }
+}
+
+export function handleHistoryClick({ detail }: MouseEvent, direction: -1 | 1): void {
+  moveActiveDocumentTabHistory(direction).catch(ignoreFailure);
+  // Who came from the tree goes on in the document. The Enter key would write there when pressed again.
+  if (detail > 0) focusActiveDocumentSurface();
 }

@@ -27,7 +27,6 @@ import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
 import { searchTree } from '../actions/search-tree.js';
 import { copyCurrentLineReference } from '../actions/select-lines.js';
-import { moveActiveDocumentTabHistory } from '../actions/switch-tabs.js';
 import {
   handleToolStatusActivity,
   handleToolStatusVisibilityChange,
@@ -121,7 +120,7 @@ import {
   handleSidebarTabKeydown,
   handleWorktreeSelection,
 } from './sidebar-events.js';
-import { handleDocumentTabsClick } from './tab-events.js';
+import { handleDocumentTabsClick, handleHistoryClick } from './tab-events.js';
 import {
   handleFileTreeClick,
   handleFileTreeKeydown,
@@ -149,8 +148,8 @@ export function wireEvents(): void {
 
   // Toolbar and tabs
   elements.sidebarToggle.addEventListener('click', toggleSidebar);
-  onClick(elements.historyBack, () => moveActiveDocumentTabHistory(-1));
-  onClick(elements.historyForward, () => moveActiveDocumentTabHistory(1));
+  elements.historyBack.addEventListener('click', (event) => handleHistoryClick(event, -1));
+  elements.historyForward.addEventListener('click', (event) => handleHistoryClick(event, 1));
   elements.documentTabs.addEventListener('click', handleDocumentTabsClick);
   elements.documentTabs.addEventListener('contextmenu', handleDocumentTabsContextMenu);
   attachTabDrag();

@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
@@ -46,3 +48,19 @@ test.for(['live', 'preview'])(
     });
   },
 );
+
+test('a double click is for what its first press hit, whatever opens or closes by that', async () => {
+  const text = Array.from({ length: 40 }, () => 'Words.').join('\n\n');
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': text },
+    address: '/?file=README.md',
+  });
+  await page.click('#mode-live');
+  await page.waitForSelector('.cm-line');
+  await page.dblclick('#document-new');
+  await page.keyboard.type('Plan');
+  await page.dblclick('#app-dialog-confirm');
+  await page.keyboard.type('We begin.');
+  await expect.poll(() => readFile(path.join(root, 'Plan.md'), 'utf8')).toContain('We begin.');
+  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toBe(text);
+});

@@ -52,9 +52,10 @@ export async function resumeWriting(): Promise<void> {
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();
   const { line, selection = false } = place;
-  setMode(state.mode, { persist: false, focus: selection !== false });
+  const isWriting = selection !== false;
+  setMode(state.mode, { persist: false, focus: isWriting });
   if (selection) state.sourceEditor?.selectText(selection);
-  state.sourceEditor?.scrollToLine(line);
+  state.sourceEditor?.scrollToLine(line, { keepsCursor: isWriting });
   // What is typed next goes where its writer looks.
-  if (!selection) state.sourceEditor?.bringCursorIntoSight();
+  if (!isWriting) state.sourceEditor?.bringCursorIntoSight();
 }

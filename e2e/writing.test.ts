@@ -150,6 +150,25 @@ test('another version opens where it differs', async () => {
   expect(seen).toEqual({ text: 'Theirs.', isScrolled: true });
 });
 
+test('who writes in a table cell goes on after a look at a menu or a dialog', async () => {
+  const { page, root } = await openWorkbench({
+    files: { 'README.md': '| Task |\n| --- |\n| Read |\n' },
+    address: '/?file=README.md',
+  });
+  await page.click('#mode-live');
+  await page.click('.cm-live-table td');
+  await page.keyboard.press('End');
+  for (const opener of ['#document-actions-more', '#agent-context-toggle', '#document-new']) {
+    await page.click(opener);
+    await page.keyboard.press('Escape');
+    await page.keyboard.type(' on');
+  }
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+    .toContain('| Read on on on |');
+});
+
 test('who writes in a table cell goes on while the file changes, and until another is there', async () => {
   const table = '| Task | Owner |\n|---|---|\n| Read | Bo |\n';
   const files = { ...FILES, 'README.md': table };

@@ -1,5 +1,4 @@
 import type { SidebarTab } from '../../sidebar-navigation.js';
-import { elements } from '../core/elements.js';
 import { closeFileActionMenu } from '../core/menu.js';
 import { state } from '../core/state.js';
 import { renderGitChangeToolbar } from '../git/change-toolbar.js';

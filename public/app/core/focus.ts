@@ -10,11 +10,17 @@ export function focusedElement(): Element | null {
   return activeElement === body || !activeElement?.checkVisibility() ? resting : activeElement;
 }
 
-/** What has taken an element's place: the tree is drawn anew also behind the menus of its rows. */
+/**
+ * What has taken an element's place: the tree is drawn anew also behind the menus of its rows, and a
+ * table cell that is left is selected in the editor.
+ */
 function successorOf(element: HTMLElement): HTMLElement | null {
+  if (element.isConnected) return element;
+  if (element.matches('.cm-live-table-cell-editor')) return document.querySelector('.cm-content');
   const { treePath } = element.dataset;
-  if (element.isConnected || treePath === undefined) return element;
-  return document.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(treePath)}"]`);
+  return treePath === undefined
+    ? null
+    : document.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(treePath)}"]`);
 }
 
 /** What takes no presses takes no keys either. The browser alone leaves them there until it draws again. */

@@ -72,7 +72,7 @@ test('the list of worktrees keeps inside the window, and closes with Escape and 
   await page.reload();
   const toggle = page.locator('#worktree-switcher-toggle');
   const menu = page.locator('#worktree-switcher-menu');
-  await toggle.click();
+  await toggle.press('Enter');
   await menu.waitFor();
   await expect
     .poll(() => menu.getByRole('option', { selected: true }).textContent())
@@ -84,6 +84,12 @@ test('the list of worktrees keeps inside the window, and closes with Escape and 
   await expect
     .poll(() => toggle.evaluate((element) => element === document.activeElement))
     .toBe(true);
+  await page.click('#document-content', { position: { x: 40, y: 600 } });
+  await toggle.click();
+  await menu.waitFor();
+  await page.keyboard.press('Escape');
+  // Whoever reads and only looks into the list goes on reading.
+  await page.waitForSelector('#document-content:focus');
   await toggle.click();
   await menu.waitFor();
   await page.click('#document-content', { position: { x: 40, y: 600 } });

@@ -50,17 +50,24 @@ test.for(['live', 'preview'])(
 );
 
 test('a double click is for what its first press hit, whatever opens or closes by that', async () => {
-  const text = Array.from({ length: 40 }, () => 'Words.').join('\n\n');
+  // A table hears of a press before all others.
+  const row = `${'| cell '.repeat(6)}|\n`;
+  const table = `${row}${'|---'.repeat(6)}|\n${row.repeat(40)}`;
   const { page, root } = await openWorkbench({
-    files: { 'README.md': text },
+    files: { 'README.md': `Begin.\n\n${table}` },
     address: '/?file=README.md',
   });
   await page.click('#mode-live');
-  await page.waitForSelector('.cm-line');
+  await page.click('.cm-line:has-text("Begin.")');
+  await page.keyboard.press('End');
+  await page.dblclick('#document-new');
+  await page.dblclick('#app-dialog-cancel');
+  await page.keyboard.type(' Here.');
   await page.dblclick('#document-new');
   await page.keyboard.type('Plan');
   await page.dblclick('#app-dialog-confirm');
   await page.keyboard.type('We begin.');
-  await expect.poll(() => readFile(path.join(root, 'Plan.md'), 'utf8')).toContain('We begin.');
-  expect(await readFile(path.join(root, 'README.md'), 'utf8')).toBe(text);
+  const text = (file: string) => readFile(path.join(root, file), 'utf8');
+  await expect.poll(() => text('Plan.md')).toContain('We begin.');
+  expect(await text('README.md')).toBe(`Begin. Here.\n\n${table}`);
 });

@@ -17,7 +17,7 @@ interface MenuPlace {
   readonly y: number;
   /** The menu ends at the point instead of beginning there. */
   readonly alignRight?: boolean;
-  /** What the menu is about. */
+  /** What the menu is about: it has the keys afterwards where nobody had them before. */
   readonly owner: HTMLElement;
   /** The button that opened the menu and says so. */
   readonly opener?: HTMLElement;

@@ -35,7 +35,7 @@ export function hideFrontmatterFilterPopover(): void {
   if (popover.hidden) return;
   popover.hidden = true;
   toggle.setAttribute('aria-expanded', 'false');
-  returnFocus(elements.treeControls);
+  returnFocus(popover);
 }
 
 /** Shows the filter button where the repository offers filters. The tree is drawn by the caller. */
@@ -149,7 +149,7 @@ export async function toggleFrontmatterFilterPopover(): Promise<void> {
     hideFrontmatterFilterPopover();
     return;
   }
-  borrowFocus(elements.treeControls, toggle);
+  borrowFocus(popover, toggle);
   popover.hidden = false;
   popover.replaceChildren();
   toggle.setAttribute('aria-expanded', 'true');

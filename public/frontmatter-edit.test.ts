@@ -106,6 +106,11 @@ test.each([
   expect(frontmatterLineForValue('key', value, written)).toBe(`key: ${expected}`);
 });
 
+test('a list that goes on in the next line is read at once, whatever its quotation marks', () => {
+  const written = `[${"'don''t', ".repeat(25)}`.trim();
+  expect(readFrontmatterValue(`${written} # more`).text).toBe(written);
+});
+
 test('the last field takes the block with it', () => {
   expect(linesDeletedWithField('---\na: 1\n  b\n---\n\ntext', 2)).toEqual({ start: 1, end: 5 });
   expect(linesDeletedWithField('---\na: 1\n# b\n---\ntext', 2)).toEqual({ start: 2, end: 2 });

@@ -35,21 +35,22 @@ interface WrittenValue {
   readonly comment: string;
 }
 
-const QUOTED = String.raw`"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'`;
-
 /** An apostrophe within a word, as in [don't], is no quotation mark. */
-const LISTED = String.raw`[[{](?:(?<=[[{,:\s])(?:${QUOTED})|(?<![[{,:\s])["']|[^"'])*?[\]}]`;
+const QUOTED = /(?<=^|[[{,:\s])(?:"(?:[^"\\]|\\.)*"|'(?:[^']|'')*')/gs;
 
-/** All up to a comment. None begins in quotes, nor in a list: many write [#one, #two]. */
-const VALUE = new RegExp(
-  String.raw`^(?:(?:${QUOTED}|${LISTED})(?=$|\s+#)|(?!#).*?(?=\s#|$))?`,
-  's',
-);
+/** All up to a comment. None begins in a list: many write [#one, #two]. */
+const VALUE = /^(?:[[{].*?[\]}](?=$|\s+#)|(?!#).*?(?=\s#|$))?/s;
+
+/** A value as it is written, without the comment behind it. None begins in quotes. */
+function withoutComment(text: string): string {
+  const withoutQuotes = text.replace(QUOTED, (quoted) => '"'.repeat(quoted.length));
+  return text.slice(0, VALUE.exec(withoutQuotes)?.[0].length).trimEnd();
+}
 
 /** What stands behind a field's key. */
 export function readFrontmatterValue(written: string): WrittenValue {
   const text = written.trim();
-  const value = VALUE.exec(text)?.[0].trimEnd() ?? '';
+  const value = withoutComment(text);
   const comment = text.slice(value.length).replace(/^#/, ' #');
   const inside = value.slice(1, -1);
   if (/^'(?:[^']|'')*'$/s.test(value))

@@ -44,6 +44,11 @@ test('other words are one change, whatever letters they share with the earlier o
   expect(inlineDeletions).toMatchObject([{ at: 6, text: 'is like' }]);
 });
 
+test('a line that only got longer has lost nothing', () => {
+  const { hasDeletions } = changes('We ship it.', 'We will ship the whole thing with it.');
+  expect(hasDeletions).toBe(false);
+});
+
 test('added lines are new as a whole, without their line break', () => {
   expect(changes('a', 'a\nbcd\n\n').textRanges).toEqual([
     { from: 2, to: 5, line: 2, kind: 'added' },

@@ -186,8 +186,13 @@ type LinePairs = Map<string, readonly CharacterChange[]>;
 /** The line pairs of the last comparison: from key to key nearly all of them stay as they are. */
 let lastPairs: LinePairs = new Map();
 
-const sizeOf = ({ beforeStart, beforeEnd, afterStart, afterEnd }: Hunk): number =>
-  Math.max(beforeEnd - beforeStart, afterEnd - afterStart);
+const deletedIn = ({ beforeStart, beforeEnd }: Hunk): number => beforeEnd - beforeStart;
+const addedIn = ({ afterStart, afterEnd }: Hunk): number => afterEnd - afterStart;
+const sizeOf = (hunk: Hunk): number => Math.max(deletedIn(hunk), addedIn(hunk));
+
+/** Whether two changes make other words together: either text can be read where it only got longer. */
+const areReworded = (one: Hunk, other: Hunk): boolean =>
+  deletedIn(one) + deletedIn(other) > 0 && addedIn(one) + addedIn(other) > 0;
 
 /** Other words share letters with those that stood there: nobody can read what is left between these. */
 function joinScattered(hunks: readonly Hunk[]): Hunk[] {
@@ -195,8 +200,8 @@ function joinScattered(hunks: readonly Hunk[]): Hunk[] {
   for (let hunk of hunks) {
     for (;;) {
       const last = joined.at(-1);
-      const kept = last ? hunk.beforeStart - last.beforeEnd : Infinity;
-      if (!last || kept > Math.min(sizeOf(last), sizeOf(hunk))) break;
+      if (!last || !areReworded(last, hunk)) break;
+      if (hunk.beforeStart - last.beforeEnd > Math.min(sizeOf(last), sizeOf(hunk))) break;
       joined.pop();
       hunk = { ...hunk, beforeStart: last.beforeStart, afterStart: last.afterStart };
     }

@@ -117,4 +117,5 @@ test('the lines of an item are found where they stand now', () => {
   const found = ['a\nb', 'b\n\na\nb', 'a\nB', 'a'].map((now) => linesOf([2], 'a\nb', now));
   expect(found).toEqual([[2], [1], [2], []]);
   expect(linesOf([1, 2, 3], 'one\n\ntwo', 'new\n\nOne\n\ntwo')).toEqual([3, 4, 5]);
+  expect(linesOf([1, 2, 3], 'gone\none\ntwo', 'one\ntwo\nnew')).toEqual([1, 2]);
 });

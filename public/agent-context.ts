@@ -147,17 +147,27 @@ export function agentContextLinesIn(
   { selectedLines, sourceLines }: AgentContextItem,
   documentLines: readonly SourceLine[],
 ): readonly number[] {
-  const texts = documentLines.map(({ text }) => text);
-  const [first = 1] = selectedLines;
-  const lengthAt = (shift: number) =>
-    sourceLines
-      .filter(({ number, text }) => texts[number + shift - 1] === text)
-      .reduce((length, { text }) => length + text.length, 0);
-  const [place] = [0, ...texts.map((_, index) => index + 1 - first)]
-    .map((shift) => ({ shift, length: lengthAt(shift) }))
-    .sort((one, other) => other.length - one.length || Math.abs(one.shift) - Math.abs(other.shift));
-  const shift = place?.shift ?? 0;
-  return selectedLines.map((line) => line + shift).filter((line) => line <= texts.length);
+  const numbersOf = new Map<string, number[]>();
+  for (const { number, text } of documentLines) {
+    const numbers = numbersOf.get(text);
+    if (numbers) numbers.push(number);
+    else if (text !== '') numbersOf.set(text, [number]);
+  }
+  const lengths = new Map([[0, 0]]);
+  for (const { number, text } of sourceLines) {
+    for (const newNumber of numbersOf.get(text) ?? []) {
+      const shift = newNumber - number;
+      lengths.set(shift, (lengths.get(shift) ?? 0) + text.length);
+    }
+  }
+  const [place] = [...lengths].sort(
+    ([one, oneLength], [other, otherLength]) =>
+      otherLength - oneLength || Math.abs(one) - Math.abs(other),
+  );
+  const shift = place?.[0] ?? 0;
+  return selectedLines
+    .map((line) => line + shift)
+    .filter((line) => line >= 1 && line <= documentLines.length);
 }
 
 /** The whole basket as one text for an agent; empty without items. */

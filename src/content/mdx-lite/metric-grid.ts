@@ -1,4 +1,4 @@
-import { visualLength } from '../tables/column-layout.js';
+import { longestWord } from '../tables/column-layout.js';
 import { MAX_ITEMS, restNote } from './bounds.js';
 import { textElement } from './markup.js';
 import type { MdxTranslator } from './messages.js';
@@ -34,12 +34,9 @@ const [USUAL_WIDTH, MAX_WIDTH] = [10, 20];
 
 /** Room for the longest word or figure: "1,234,567.8" above a "9" reads as another number. */
 function widthAttribute(metrics: readonly Metric[]): string {
-  const longestWord = (text: string) => Math.max(...text.split(/\s+/).map(visualLength));
-  const needed = metrics.reduce(
-    (most, { label, value }) =>
-      Math.max(most, 1.75 * longestWord(value) + 1.75, 0.75 * longestWord(label) + 1.75),
-    0,
-  );
+  const value = 1.75 * longestWord(metrics.map((metric) => metric.value));
+  const label = 0.75 * longestWord(metrics.map((metric) => metric.label));
+  const needed = Math.max(value, label) + 1.75;
   if (needed <= USUAL_WIDTH) return '';
   return ` style="--metric-width: ${Math.min(needed, MAX_WIDTH).toFixed(1)}em"`;
 }

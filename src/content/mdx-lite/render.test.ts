@@ -130,6 +130,7 @@ test('a metric grid shows figures, also 0, and marks their trend', () => {
   expect(render('MetricGrid', 'label,value\nSum,"1,234,567.89 €"')).toContain(
     'grid-items" style="--metric-width: 13.9em">',
   );
+  expect(render('MetricGrid', `label,value\nSum,${'3 '.repeat(200_000)}`)).toContain('<strong>3');
   expect(render('MetricGrid', 'label,status,delta\nA,neutral,\nB,,-3')).toMatch(
     /is-watch.*is-neutral/,
   );

@@ -144,13 +144,19 @@ function textKind(
   return maxLength <= 16 && isRepetitive ? 'token' : 'text';
 }
 
-/** Of the longest word, which may end behind a sign; a very long one breaks anyway. */
-function wordWidth(texts: readonly string[]): number {
+/** The visual length of the longest word. Browsers break one behind a hyphen, but dates belong together. */
+export function longestWord(texts: readonly string[]): number {
   let longest = 0;
   for (const text of texts) {
-    for (const word of text.split(/[\s/-]+/)) longest = Math.max(longest, visualLength(word));
+    for (const word of text.split(/\s+|-(?!\d)/)) longest = Math.max(longest, visualLength(word));
   }
-  return longest < HARD_TOKEN_LENGTH / 2 ? Math.ceil(longest * 13.5 + 24) : 0;
+  return longest;
+}
+
+/** What the longest word takes; a very long one breaks anyway. */
+function wordWidth(texts: readonly string[]): number {
+  const longest = longestWord(texts);
+  return longest < HARD_TOKEN_LENGTH / 2 ? Math.ceil(longest * 14 + 24) : 0;
 }
 
 /**

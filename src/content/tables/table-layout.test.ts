@@ -51,6 +51,8 @@ describe('a table', () => {
 
   test.each([
     ['a word whole beside long texts', ['Overloadable?', LONG_TEXT, LONG_TEXT, 'plus'], 104],
+    ['a path whole beside long texts', ['src/content/file', LONG_TEXT, LONG_TEXT, 'plus'], 130],
+    ['a date whole beside long texts', ['on 2026-01-02', LONG_TEXT, LONG_TEXT, 'plus'], 100],
     ['a text in sight beside long words', ['和'.repeat(30), ...LONG_WORDS], 60],
   ])('keeps %s in a narrow pane', (_case, texts, width) => {
     const layout = tableLayoutAttributes({ cellsByColumn: texts.map((text) => [text]) });

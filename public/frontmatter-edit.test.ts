@@ -101,6 +101,8 @@ test.each([
   ['[a, "b # c"] # two', '[a, "b # c"]', '[a]', '[a] # two'],
   ["[#a, don't] # it's two", "[#a, don't]", '[b]', "[b] # it's two"],
   ['a#b', 'a#b', 'a#c', 'a#c'],
+  ['#12', '#12', '#13', '"#13"'],
+  ['our #1 goal', 'our #1 goal', 'our #2 goal', '"our #2 goal"'],
 ])('%j reads as %j, and with %j becomes %j', (written, text, value, expected) => {
   expect(readFrontmatterValue(written).text).toBe(text);
   expect(frontmatterLineForValue('key', value, written)).toBe(`key: ${expected}`);

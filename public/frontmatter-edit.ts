@@ -38,13 +38,13 @@ interface WrittenValue {
 /** An apostrophe within a word, as in [don't], is no quotation mark. */
 const QUOTED = /(?<=^|[[{,:\s])(?:"(?:[^"\\]|\\.)*"|'(?:[^']|'')*')/gs;
 
-/** All up to a comment. None begins in a list: many write [#one, #two]. */
-const VALUE = /^(?:[[{].*?[\]}](?=$|\s+#)|(?!#).*?(?=\s#|$))?/s;
+/** With a blank on both sides: "#12", "our #1 goal" and [#one, #two] are values. */
+const COMMENT = /(?<=^|\s)#(?:\s|$)/;
 
-/** A value as it is written, without the comment behind it. None begins in quotes. */
+/** None begins in quotes. */
 function withoutComment(text: string): string {
-  const withoutQuotes = text.replace(QUOTED, (quoted) => '"'.repeat(quoted.length));
-  return text.slice(0, VALUE.exec(withoutQuotes)?.[0].length).trimEnd();
+  const start = text.replace(QUOTED, (quoted) => '"'.repeat(quoted.length)).search(COMMENT);
+  return start < 0 ? text : text.slice(0, start).trimEnd();
 }
 
 /** What stands behind a field's key. */

@@ -50,6 +50,7 @@ test.each([
   ['a^b\n\n```\nc^d\n```\n\ne', 'x', 'ax^\n```\nd\n```\n\ne'],
   ['```\na\n^b\n```^\n\nc', '{Delete}', '```\na\n^\n```\n\nc'],
   ['a\n\n^```\nb\n```\n^\nc', '{Delete}', 'a\n\n^\nc'],
+  ['- ^```\n  a\n  ```^\n- b', '{Delete}', '- ^\n- b'],
   ['```\na\n```^\nb\n^\nc', 'x', '```\na\n```\n\nx^\n\nc'],
   ['```\na^b\n```\n\nc^d', '{Delete}', '```\na^\n```\nd'],
   ['a^b\n<Chart\n  x="1"\n>\nc^d\n</Chart>', 'x', 'ax^\n<Chart\n  x="1"\n>\nd\n</Chart>'],

@@ -2,6 +2,7 @@ import type { EditorState, TransactionSpec } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { LiveSection } from '../previews/live-blocks.js';
 import { blockEndingAt, sectionAt } from '../previews/live-previews.js';
+import { whatStandsAt } from '../text-structure.js';
 
 /** The lines that begin and end a block: its fences, or its tags. */
 function fencesOf(state: EditorState, section: LiveSection): readonly TextRange[] {
@@ -30,10 +31,9 @@ function keptFences(state: EditorState, { from, to }: TextRange): readonly TextR
   const sections = new Set([from, to].map((place) => sectionAt(state, doc.lineAt(place).number)));
   return [...sections].flatMap((section) => {
     if (!section) return [];
-    const first = doc.line(section.startLine);
-    // A block in an item is indented.
-    const start = first.from + first.text.search(/\S|$/);
-    const isWhole = from <= start && doc.line(section.endLine).to <= to;
+    // In an item a block has a margin, or stands behind the marker.
+    const { wordsFrom } = whatStandsAt(state, doc.line(section.startLine).from);
+    const isWhole = from <= wordsFrom && doc.line(section.endLine).to <= to;
     return fencesOf(state, section)
       .filter((fence) => !isWhole && isBroken(state, { from, to }, fence))
       .map((fence) => ({ from: fence.from - 1, to: fence.to + 1 }));

@@ -21,6 +21,8 @@ test.each([
   ['a diagram', `${MERMAID}\n${TABLE}`, ['mermaid 1-3', 'table 4-6']],
   ['a diagram with longer fences', '````Mermaid x\n```\n````', ['mermaid 1-3']],
   ['no deep diagram, but its code', '    ```mermaid\n| a |\n|---|\n    ```\n![](a)', ['image 5-5']],
+  ['a table below the code of an item', `10. \`\`\`\n    a\n    \`\`\`\n${TABLE}`, ['table 4-6']],
+  ['a table below an item with open code', `- \`\`\`\n  a\n\n${TABLE}`, ['table 4-6']],
   ['nothing behind an open fence', `~~~mermaid\n${TABLE}\n\`\`\``, []],
   ['nothing in the code of a longer fence', `\`\`\`\`md\n\`\`\`\n${TABLE}\n\`\`\`\``, []],
   ['no fence in inline code', `\`\`\`x\`\`\` text\n${TABLE}`, ['table 2-4']],
@@ -67,6 +69,7 @@ test('a change leads to the same sections as reading all anew', () => {
     '\n\ntext\n---\n```\n````\n~~~\n```mermaid\n![](a)',
     '| a | b |\n| - | - |\n|---|---|\n|---|\n| a |',
     '<Chart>\n<Chart\n>\n</Chart>\n<Chart />',
+    '- ```\n  ```\n  a',
   ].flatMap((lines) => lines.split('\n'));
   let seed = 13;
   const random = (below: number) => {

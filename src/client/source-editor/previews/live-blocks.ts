@@ -52,6 +52,8 @@ export interface LineChange {
 }
 
 const INDENTED = /^\s{4}/;
+/** In an item code may begin right behind the marker. */
+const ITEM_MARKERS = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)+/;
 const MERMAID = /^\s{0,3}(?:`{3,}|~{3,})\s*mermaid(?![^\s`~])/i;
 const IMAGES = /^(?:<img(?!\w)[^<>]*>\s*)+$/i;
 const PARAGRAPH = /^<p>(.*)<\/p>$/i;
@@ -73,11 +75,16 @@ function closesFence(line: string, fence: string): boolean {
 function fencedSectionAt(lines: readonly string[], index: number, fence: string): LiveSection {
   const opening = lines[index] ?? '';
   const startLine = index + 1;
+  const margin = ITEM_MARKERS.exec(opening)?.[0].length ?? 0;
   // A deeper fence is content, unless the whole block stands that deep, as in a list.
-  const mayBeDeep = INDENTED.test(opening);
+  const mayBeDeep = margin > 0 || INDENTED.test(opening);
   const closes = (line: string) => closesFence(line, fence) && (mayBeDeep || !INDENTED.test(line));
   for (let end = index + 1; end < lines.length; end += 1) {
-    if (!closes(lines[end] ?? '')) continue;
+    const line = lines[end] ?? '';
+    // Code ends with its item.
+    if (line.trim() !== '' && line.search(/\S/) < margin)
+      return { type: 'code', startLine, endLine: end };
+    if (!closes(line)) continue;
     const endLine = end + 1;
     if (!MERMAID.test(opening)) return { type: 'code', startLine, endLine };
     return { type: 'mermaid', startLine, endLine, source: lines.slice(index, endLine).join('\n') };
@@ -97,7 +104,7 @@ function sectionAt(
     const end = lines.findIndex((text, at) => at > 0 && text.trimEnd() === '---');
     return { type: 'frontmatter', startLine, endLine: end < 0 ? lines.length : end + 1 };
   }
-  const fence = fenceOf(line);
+  const fence = fenceOf(line.replace(ITEM_MARKERS, ''));
   if (fence) return fencedSectionAt(lines, index, fence);
   if (isImageLine(line)) return { type: 'image', startLine, endLine: startLine, source: line };
   if (COMPONENT_START.test(line)) {
@@ -133,7 +140,7 @@ function isOpenComponent({ type }: LiveSection): boolean {
 }
 
 /** What a line needs to begin or to end a section. */
-const SECTION_MARKS = /^\s*(?:`{3}|~{3}|<|!\[)|---|\|/;
+const SECTION_MARKS = /^\s*(?:<|!\[)|`{3}|~{3}|---|\|/;
 
 /** Whether a change is no more than words in a line that belongs to no section. */
 export function keepsLiveSections(

@@ -72,8 +72,11 @@ const liveKeys = Prec.high(
     {
       key: 'Escape',
       run(view) {
-        view.dispatch({ effects: livePreviewExitEffect.of(true) });
-        view.contentDOM.blur();
+        if (areKeysForText(view.state)) {
+          // First: whoever has the focus sees the marks of their line.
+          view.contentDOM.blur();
+          view.dispatch({ effects: livePreviewExitEffect.of(true) });
+        } else returnKeys(view);
         return true;
       },
     },
@@ -84,9 +87,13 @@ const liveKeys = Prec.high(
 const chooseCommand = (view: EditorView): boolean =>
   acceptCompletion(view) || completionStatus(view.state) !== null;
 
-const showSourceOnFocus = EditorView.focusChangeEffect.of((_state, focusing) =>
-  focusing ? livePreviewEnterEffect.of(true) : null,
-);
+/** What was pressed would turn into text where it is in the line with the cursor. */
+const showSourceToWriter = EditorView.updateListener.of(({ view, state }) => {
+  const isHidden = state.field(liveEditingSuppression, false) === true;
+  if (isHidden && view.hasFocus && areKeysForText(state)) {
+    view.dispatch({ effects: livePreviewEnterEffect.of(true) });
+  }
+});
 
 export function createSourceEditor(options: SourceEditorOptions = {}): SourceEditor {
   const { parent } = options;
@@ -132,7 +139,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
           liveKeys,
           markersAreKept,
           marksGoAroundWords,
-          showSourceOnFocus,
+          showSourceToWriter,
           liveMarkdownTheme(theme),
         ]
       : [];
@@ -187,7 +194,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
   });
 
   const lookBesideDocument = () => liveSlot.reconfigure(liveExtensions());
-  const loading = loadTexts({ view, table, component, nameDocument, lookBesideDocument });
+  const loading = loadTexts({ view, table, nameDocument, lookBesideDocument });
   const focus = watchFocus(view.dom, (focused) => options.onFocusChange?.(focused));
   const places = placesIn(view);
   const stopRouting = routePointers(view, {
@@ -256,6 +263,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       view.dispatch({ effects: selectedLinesEffect.of(lines) });
     },
     clearLiveContextSelection() {
+      // What was pressed has taken the keys by the time the page opens its toolbar.
       if (pressedSource(view.state)?.kind !== 'source') giveKeys(view, null);
     },
     returnKeys() {
@@ -266,8 +274,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     setMode(nextMode) {
       if (mode === 'live' && nextMode !== 'live') {
         table.commitEditor();
-        table.clearSelection({ commit: false });
-        component.clearSelection();
+        returnKeys(view);
       }
       mode = nextMode;
       view.dispatch({ effects: liveSlot.reconfigure(liveExtensions()) });

@@ -67,6 +67,34 @@ test.each([
   expect(editor.getValue()).toBe(text);
 });
 
+test('a picture in the line that Escape has left is pressed like any other', async () => {
+  const image = `<img src="${IMAGE}" width="80" height="40">`;
+  const { editor, view } = await openEditor(`${image}\n\nlast`);
+  const picture = () => view.dom.querySelector('.cm-live-block-preview img');
+  editor.focus();
+  await expect.poll(picture).toBe(null);
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(picture() ?? view.dom);
+  // The editor hears of its focus a moment later.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(picture()).not.toBe(null);
+  // The page opens its toolbar, and closes it.
+  editor.clearLiveContextSelection();
+  editor.returnKeys();
+  await userEvent.keyboard('Below');
+  expect(editor.getValue()).toBe(`${image}\n\nBelow\n\nlast`);
+});
+
+test('a button in a preview leaves the keys in the text', async () => {
+  const diagram = '```mermaid\nflowchart TD\n```';
+  const { editor, view } = await openEditor(`first\n\n${diagram}`);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 5 } });
+  await userEvent.click(view.dom.querySelector('[data-mermaid-action=zoom-in]') ?? view.dom);
+  await userEvent.keyboard('!');
+  expect(editor.getValue()).toBe(`first!\n\n${diagram}`);
+});
+
 test('the menu of a link leaves the selected words', async () => {
   const { editor, view } = await openEditor('see [it](a.md) now');
   editor.focus();

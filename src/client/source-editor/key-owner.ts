@@ -10,7 +10,7 @@ import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../types/source-lines.js';
 import { movesBlocks } from './edit-steps.js';
 import { documentLoadedEffect, isAnswer } from './late-insertion.js';
-import { type LiveTableSelection, livePreviewExitEffect } from './live-context.js';
+import type { LiveTableSelection } from './live-context.js';
 import { besidePreviews, previewsAt } from './previews/live-previews.js';
 import { changedCells, movedSelection, textChange } from './table/moves.js';
 
@@ -82,11 +82,9 @@ const keyOwner = StateField.define<KeyOwner | null>({
     const given = effects.findLast((effect) => effect.is(keysGivenEffect));
     if (given) return given.value;
     if (docChanged && isTakenBack(transaction)) return ownerOfChange(transaction);
-    const isOver = effects.some(
-      (effect) => effect.is(documentLoadedEffect) || effect.is(livePreviewExitEffect),
-    );
+    if (effects.some((effect) => effect.is(documentLoadedEffect))) return null;
     // What was asked for earlier takes the keys from nobody.
-    if (isOver || (selection && !transaction.annotation(isAnswer))) return null;
+    if (selection && !transaction.annotation(isAnswer)) return null;
     return owner && docChanged ? movedOwner(owner, transaction) : owner;
   },
   provide: (field) =>
@@ -183,12 +181,17 @@ const keysGoOnFromPress = EditorView.domEventHandlers({
   },
 });
 
+/** What was asked for, or is dropped, has a place of its own in the text. */
+const hasOwnPlace = (transaction: Transaction): boolean =>
+  transaction.annotation(isAnswer) === true ||
+  ['input.drop', 'move.drop'].some((event) => transaction.isUserEvent(event));
+
 /** Keys that are not for the text change nothing in it. */
 export const keysHaveOwners: Extension = [
   keyOwner,
   Prec.high(keysGoOnFromPress),
   EditorState.transactionFilter.of((transaction) => {
-    const isTyped = isUserChange(transaction) && !transaction.annotation(isAnswer);
+    const isTyped = isUserChange(transaction) && !hasOwnPlace(transaction);
     return isTyped && !areKeysForText(transaction.startState) ? [] : transaction;
   }),
 ];

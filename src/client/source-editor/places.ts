@@ -98,11 +98,16 @@ export function placesIn(view: EditorView): Places {
     bringCursorIntoSight() {
       const { state } = view;
       // Asked first: it brings about what was to be scrolled.
-      if (isCursorInSight() && state.field(isCursorPut)) return;
-      const anchor = placeInSight(state, visibleLine() ?? 1, lastVisibleLine());
+      if (isCursorInSight() && state.field(isCursorPut)) {
+        giveKeys(view, null);
+        return;
+      }
+      const line = visibleLine() ?? 1;
+      const anchor = placeInSight(state, line, lastVisibleLine());
       if (anchor === null) {
+        const { from: place } = state.doc.line(line);
+        giveKeys(view, { kind: 'source', place, from: place, to: place });
         view.dispatch({ effects: livePreviewExitEffect.of(true) });
-        giveKeys(view, { kind: 'source', place: 0, from: 0, to: 0 });
       } else view.dispatch({ selection: { anchor } });
     },
     lineRect(lineNumber) {

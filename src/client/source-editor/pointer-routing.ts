@@ -70,6 +70,16 @@ function selectOnDrag(event: MouseEvent, view: EditorView): void {
 /** These have heard of a press before. */
 const WITH_OWN_PRESSES = '.cm-live-block-preview-mdx, .cm-live-table-cell-editor';
 
+/** Whether a press leaves the keys where they are: on a button in a preview, or for the menu of one. */
+function isBesideKeys({ button, target }: MouseEvent): boolean {
+  if (closestElement(target, '.cm-live-block-preview button')) return true;
+  return (
+    button !== 0 &&
+    closestElement(target, '.cm-live-block-preview') !== null &&
+    closestElement(target, WITH_OWN_PRESSES) === null
+  );
+}
+
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
   const lineNumber = lineNumberFromGutterEvent(event, view);
   if (lineNumber !== null) {
@@ -89,16 +99,15 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
     }
   }
   if (options.getMode() !== 'live') return;
-  if (closestElement(event.target, WITH_OWN_PRESSES)) return;
-  if (event.button !== 0 && closestElement(event.target, '.cm-live-block-preview')) {
-    // The menu of a preview leaves the keys where they are.
+  if (isBesideKeys(event)) {
     event.preventDefault();
     return;
   }
-  const isTaken = takeLivePress(event, view, options);
-  if (isTaken && event.target instanceof Node) {
+  if (closestElement(event.target, WITH_OWN_PRESSES)) return;
+  if (event.target instanceof Node && takeLivePress(event, view, options)) {
     const place = view.posAtDOM(event.target);
     giveKeys(view, { kind: 'source', place, ...sourceAt(view.state, place) });
+    view.focus();
     return;
   }
   giveKeys(view, null);
@@ -182,26 +191,7 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   for (const type of ['copy', 'cut', 'paste'] as const) {
     root.addEventListener(type, exchange, before);
   }
-  let focusBefore: Element | null = null;
-  const press = (event: MouseEvent) => {
-    focusBefore = documentRoot.activeElement;
-    handleMouseDown(event, view, options);
-  };
-  root.addEventListener('mousedown', press, before);
-  const takeDrop = ({ target }: Event) => {
-    if (closestElement(target, '.cm-live-block-preview')) return;
-    // What is dropped into the text brings the keys there, as a press does.
-    giveKeys(view, null);
-  };
-  root.addEventListener('drop', takeDrop, before);
-  const { body } = documentRoot;
-  const hearKeys = () => {
-    const { activeElement } = documentRoot;
-    const isLeftBehind = activeElement === focusBefore && !root.contains(activeElement);
-    // Not before the release: with the focus lines change their height, and the click would miss.
-    if (pressedSource(view.state) && (activeElement === body || isLeftBehind)) view.focus();
-  };
-  root.addEventListener('click', hearKeys, { signal });
+  root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
 
   const refreshPositions = () => {
     table.refreshPositions();

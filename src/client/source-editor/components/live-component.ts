@@ -157,21 +157,21 @@ export function createLiveMdxComponentInteraction({
     handlePointerDown(event) {
       const view = getView();
       const preview = closestElement(event.target, PREVIEW);
-      if (!view || !preview || getMode() !== 'live' || closestElement(event.target, TOOLBAR))
-        return;
+      const isTool = closestElement(event.target, TOOLBAR) !== null;
+      if (!view || !preview || isTool || getMode() !== 'live') return;
       const startLine = startLineOf(preview);
       const isOther = startLine !== selectedLine();
-      const isForView = liveMdxTargetIsEmbeddedViewControl(event.target);
-      if (!Number.isInteger(startLine) || (isForView && !isOther)) return;
+      if (liveMdxTargetIsEmbeddedViewControl(event.target)) {
+        if (isOther) clearSelection();
+        return;
+      }
+      if (!Number.isInteger(startLine) || !isEditable()) return;
 
-      const isSelected = !isForView && isEditable();
       if (isOther) {
         const place = view.state.doc.line(startLine).from;
-        const kind = isSelected ? 'component' : 'source';
-        giveKeys(view, { kind, place, ...sourceAt(view.state, place) });
+        giveKeys(view, { kind: 'component', place, ...sourceAt(view.state, place) });
+        onSelect({ startLine, component: preview.dataset['liveMdxComponent'] ?? '' });
       }
-      if (!isSelected) return;
-      if (isOther) onSelect({ startLine, component: preview.dataset['liveMdxComponent'] ?? '' });
       if (closestElement(event.target, NATIVE_CONTROL)) return;
       event.preventDefault();
       view.focus();

@@ -4,7 +4,7 @@ import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
 import { areKeysForText } from '../key-owner.js';
 import { documentLoadedEffect } from '../late-insertion.js';
-import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
+import type { LiveTableInteraction } from '../live-context.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
 import { isCursorPut } from '../places.js';
 import { minimalDocumentChange } from '../text-changes.js';
@@ -20,7 +20,6 @@ const toFirstLine = EditorView.scrollIntoView(0, { y: 'start', yMargin: 100 });
 interface TextLoadingOptions {
   readonly view: EditorView;
   readonly table: LiveTableInteraction;
-  readonly component: LiveComponentInteraction;
   /** Tells whether a text belongs to the document before it. */
   readonly nameDocument: () => string;
   /** Lets Live mode look up pictures and links beside the document that is open now. */
@@ -38,7 +37,6 @@ interface TextLoading extends Pick<SourceEditor, 'setValue' | 'keepDocument'> {
 export function loadTexts({
   view,
   table,
-  component,
   nameDocument,
   lookBesideDocument,
 }: TextLoadingOptions): TextLoading {
@@ -143,7 +141,6 @@ export function loadTexts({
       loadedDocument = name;
       if (isSameDocument && !isNewText) return;
 
-      component.clearSelection();
       // In a newer text of the same document an open cell stays open: somebody is typing there.
       if (!isSameDocument) table.clearSelection({ commit: false });
       replaceText(text, isSameDocument, highlightChanges);

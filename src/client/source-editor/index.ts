@@ -123,7 +123,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     documentRoot,
     onSelect: () => options.onContextToolbarSelect?.(),
   };
-  const table = createLiveTableInteraction(editorOfInteractions);
+  const table = createLiveTableInteraction({ ...options, ...editorOfInteractions });
   const component = createLiveMdxComponentInteraction(editorOfInteractions);
 
   const liveExtensions = (): Extension =>

@@ -100,16 +100,14 @@ function insertAt(
   });
 }
 
-/**
- * Inserts in place of a selection what the page answers, as soon as it does. A page that answers
- * nothing has told the user why.
- */
-export async function insertAnswer<Answer>(
+type Question<Answer> = () => Promise<Answer | null> | Answer | null;
+
+/** What the page answers, with the place that waited for it; null once nothing can be inserted there. */
+export async function askForPlace<Answer>(
   view: EditorView,
   selection: EditorSelection,
-  ask: () => Promise<Answer | null> | Answer | null,
-  insertionOf: (answer: Answer, place: EditorSelection) => Insertion | null,
-): Promise<void> {
+  ask: Question<Answer>,
+): Promise<{ readonly answer: Answer | null; readonly place: EditorSelection } | null> {
   const takePlace = keepPlace(view, selection);
   let answer: Answer | null = null;
   try {
@@ -118,7 +116,22 @@ export async function insertAnswer<Answer>(
     // The page reports its own failures.
   }
   const place = await takePlace();
-  if (!place) return;
+  return place && { answer, place };
+}
+
+/**
+ * Inserts in place of a selection what the page answers, as soon as it does. A page that answers
+ * nothing has told the user why.
+ */
+export async function insertAnswer<Answer>(
+  view: EditorView,
+  selection: EditorSelection,
+  ask: Question<Answer>,
+  insertionOf: (answer: Answer, place: EditorSelection) => Insertion | null,
+): Promise<void> {
+  const answered = await askForPlace(view, selection, ask);
+  if (!answered) return;
+  const { answer, place } = answered;
   const insertion = answer ? insertionOf(answer, place) : null;
   if (insertion) insertAt(view, place, insertion);
   // A field inside the editor may have the focus by now.

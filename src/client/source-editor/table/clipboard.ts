@@ -1,6 +1,9 @@
 import { cellSourceFromText } from '../../../content/tables/cell-text.js';
 import { replaceMarkdownTableCells } from '../../../content/tables/pipe-table-editing.js';
+import type { SourceEditorOptions } from '../../../types/source-editor.js';
+import { pictureIn } from '../pasted-picture.js';
 import type { TableEditing } from './editing.js';
+import { pastePicture } from './pasted-picture.js';
 import type { TableEdit } from './tools.js';
 
 type Rows = readonly (readonly string[])[];
@@ -79,7 +82,16 @@ export const emptyCells: TableEdit = (source, { minRow, maxRow, minColumn, maxCo
 };
 
 /** Cell by cell as far as the table reaches, and any other text into one cell. */
-function pasteCells(editing: TableEditing, clipboard: DataTransfer): boolean {
+function pasteCells(
+  editing: TableEditing,
+  clipboard: DataTransfer,
+  onPasteImage: SourceEditorOptions['onPasteImage'],
+): boolean {
+  const picture = pictureIn(clipboard);
+  if (picture && onPasteImage) {
+    void pastePicture(editing, () => onPasteImage(picture));
+    return true;
+  }
   const cells = cellsFrom(clipboard);
   const [[only] = [], ...others] = cells ?? [];
   const isOne = others.length === 0 && cells?.[0]?.length === 1;
@@ -93,9 +105,10 @@ export function exchangeCells(
   editing: TableEditing,
   root: HTMLElement,
   { type, clipboardData }: ClipboardEvent,
+  onPasteImage: SourceEditorOptions['onPasteImage'],
 ): boolean {
   if (!clipboardData) return false;
-  if (type === 'paste') return pasteCells(editing, clipboardData);
+  if (type === 'paste') return pasteCells(editing, clipboardData, onPasteImage);
   // In an open cell words are selected.
   if (editing.isCellOpen()) return false;
   clipboardData.setData('text/plain', selectedCellText(root));

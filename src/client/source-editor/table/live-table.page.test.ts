@@ -1,7 +1,7 @@
 /// <reference types="@vitest/browser-playwright" />
 import { beforeEach, describe, expect, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { dropAt, type EditorPage, openEditor } from '../testing/editor-page.js';
+import { dropAt, type EditorPage, openEditor, paste } from '../testing/editor-page.js';
 
 const HEADER = ['| Task | Owner | Done |', '|---|:---:|---|'];
 const ROWS = ['| **Write** | Ann | no |', '| Read | Bo | yes |', '|  | Cy ||'];
@@ -93,6 +93,21 @@ describe('an open cell', () => {
     await userEvent.click(cell(1, 1));
     await userEvent.keyboard('{Shift>}{Enter}{/Shift}and Bo{Enter}');
     expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann<br>and Bo')]);
+  });
+
+  test('takes a picture behind its words, also when those go on before it is there', async () => {
+    let answer = (_tag: string) => {};
+    const stored = new Promise<string>((resolve) => (answer = resolve));
+    page = await openEditor(DOCUMENT, { onPasteImage: () => stored });
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard(' Lee');
+    paste(page, '', new File(['x'], 'a.png', { type: 'image/png' }));
+    await userEvent.keyboard(' Jr.{Shift>}{Tab}{/Shift} it{Enter}');
+    answer('<img src="a|b.png">');
+    const row = String.raw`| **Write** it | Ann Lee Jr. <img src="a\|b.png"> | no |`;
+    await expect.poll(() => page.editor.getValue()).toBe(withRows([ROWS[0] ?? '', row]));
+    await userEvent.keyboard('!{Enter}');
+    expect(page.editor.getValue()).toContain('| **Write** it! | Ann Lee');
   });
 
   test('leaves its keys to an input method', async () => {
@@ -311,9 +326,9 @@ describe('selected cells', () => {
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/plain', text);
     clipboardData.setData('text/html', html);
-    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
     // What nobody takes goes into the field.
-    if (openField()?.dispatchEvent(paste)) document.execCommand('insertText', false, text);
+    if (openField()?.dispatchEvent(event)) document.execCommand('insertText', false, text);
     await userEvent.keyboard('{Enter}');
     expect(page.editor.getValue().split('\n').slice(4, 6)).toEqual(rows);
   });

@@ -1,5 +1,6 @@
 import { createTranslator } from '../../../../public/i18n.js';
 import { isForInputMethod } from '../../../../public/input-method.js';
+import type { SourceEditorOptions } from '../../../types/source-editor.js';
 import { closestElement } from '../closest-element.js';
 import type {
   LiveInteractionOptions,
@@ -18,9 +19,9 @@ import { prepareLiveTablePreview, previewAtLine } from './preview.js';
  * column, never by elements: every change of a table draws it anew.
  */
 export function createLiveTableInteraction(
-  options: LiveInteractionOptions<LiveTableSelection>,
+  options: LiveInteractionOptions<LiveTableSelection> & Pick<SourceEditorOptions, 'onPasteImage'>,
 ): LiveTableInteraction {
-  const { getView, getMode, locale } = options;
+  const { getView, getMode, locale, onPasteImage } = options;
   const translate = createTranslator(SOURCE_EDITOR_TABLE_MESSAGES, locale);
   const editing = createTableEditing(options, translate);
   /** Previews of tables whose text changed, with how far the ones before them were scrolled. */
@@ -64,7 +65,8 @@ export function createLiveTableInteraction(
 
     handleClipboard(event) {
       const view = getView();
-      if (!view || !editing.selection() || !exchangeCells(editing, view.dom, event)) return false;
+      if (!view || !editing.selection()) return false;
+      if (!exchangeCells(editing, view.dom, event, onPasteImage)) return false;
       event.preventDefault();
       event.stopPropagation();
       return true;

@@ -4,6 +4,7 @@ import {
   type MarkdownTableBlock,
   markdownTableBlockAtLines,
 } from '../../../content/tables/pipe-table.js';
+import { minimalDocumentChange } from '../text-changes.js';
 
 /** A table of the document, found by its first line. */
 export interface LiveTableBlock extends MarkdownTableBlock {
@@ -30,14 +31,15 @@ export function tableBlockAtLine(doc: Text, startLine: number): LiveTableBlock |
   return block && { ...block, startLine, from: doc.line(startLine).from };
 }
 
-/** Changes only the lines that differ: what points at the others keeps its place. */
+/** Changes only what differs in a line: what points at the rest keeps its place. */
 export function tableChanges({ from, table }: LiveTableBlock, source: string): ChangeSpec[] {
   const lines = source.split('\n');
   const changes: ChangeSpec[] = [];
   let start = from;
   for (const [index, line] of table.lines.entries()) {
-    const insert = lines[index] ?? '';
-    if (insert !== line) changes.push({ from: start, to: start + line.length, insert });
+    const next = lines[index] ?? '';
+    const { from: first, to, insert } = minimalDocumentChange(line, next);
+    if (next !== line) changes.push({ from: start + first, to: start + to, insert });
     start += line.length + 1;
   }
   return changes;

@@ -94,7 +94,8 @@ export function paste({ view }: EditorPage, text: string, file?: File, html = ''
   clipboardData.setData('text/plain', text);
   clipboardData.setData('text/html', html);
   if (file) clipboardData.items.add(file);
-  view.contentDOM.dispatchEvent(
+  const focused = view.dom.querySelector(':focus') ?? view.contentDOM;
+  focused.dispatchEvent(
     new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
   );
 }

@@ -85,6 +85,19 @@ test('a picture in the line that Escape has left is pressed like any other', asy
   expect(editor.getValue()).toBe(`${image}\n\nBelow\n\nlast`);
 });
 
+test('undo leads to what was changed elsewhere, and below a picture', async () => {
+  const image = `<img src="${IMAGE}" width="80" height="40">`;
+  const { editor } = await openEditor(`first\n\nopen\n\n${image}\n\nlast`);
+  editor.focus();
+  editor.replaceLine(3, 'opened', { preserveSelection: true });
+  await userEvent.keyboard('{Control>}z{/Control}!');
+  expect(editor.getValue()).toBe(`first\n\nopen!\n\n${image}\n\nlast`);
+
+  editor.replaceLine(5, image.replace('80', '90'), { preserveSelection: true });
+  await userEvent.keyboard('{Control>}z{/Control}Below');
+  expect(editor.getValue()).toBe(`first\n\nopen!\n\n${image}\n\nBelow\n\nlast`);
+});
+
 test('a button in a preview leaves the keys in the text', async () => {
   const diagram = '```mermaid\nflowchart TD\n```';
   const { editor, view } = await openEditor(`first\n\n${diagram}`);

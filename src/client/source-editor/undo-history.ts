@@ -12,7 +12,7 @@ import {
 import { EditorView, type KeyBinding } from '@codemirror/view';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { changesToNewerText } from './loading/newer-text.js';
-import { previewsAt } from './previews/live-previews.js';
+import { besidePreviews, previewsAt } from './previews/live-previews.js';
 
 /** A way back, or forth again, from a text that was written here. */
 interface Step {
@@ -59,9 +59,9 @@ function placeBefore({ startState, changes }: Transaction): EditorSelection {
     place = end;
   });
   const [preview] = previewsAt(startState, place);
-  // In these there is no cursor: they have the keys themselves.
-  const isBesideText = preview && preview.type !== 'image';
-  return isBesideText ? selection : EditorSelection.single(place);
+  // These have the keys themselves.
+  if (preview?.type === 'mdx' || preview?.type === 'table') return selection;
+  return EditorSelection.single(besidePreviews(startState, place) ?? place);
 }
 
 /** What is written in one go is one step; what others write in between never becomes part of one. */

@@ -72,6 +72,7 @@ const THINGS = [
   ['diagram', '.cm-live-block-preview-mermaid .cm-live-block-preview-card'],
   ['component', '.cm-live-block-preview-mdx .cm-live-block-preview-card'],
   ['block', '.cm-live-block-preview'],
+  ['button', '.cm-live-block-preview [data-mermaid-action]'],
 ] as const;
 
 const BUTTONS = ['left', 'left', 'left', 'right', 'middle'] as const;
@@ -118,7 +119,7 @@ function pressThing(random: Random): Step {
     // A diagram is moved by it, and beside previews nothing is.
     leavesText: name === 'diagram' || name === 'block',
     async run(page) {
-      if (button !== 'left') {
+      if (button !== 'left' || name === 'button') {
         // These leave the cursor where it is, so that has to stay in sight.
         const place = await placeOn(page, selector, null, randomFrom(seed));
         if (place) await page.mouse.click(place.x, place.y, { button });

@@ -67,19 +67,6 @@ function selectOnDrag(event: MouseEvent, view: EditorView): void {
   page.addEventListener('mouseup', () => pressing.abort(), before);
 }
 
-/** These have heard of a press before. */
-const WITH_OWN_PRESSES = '.cm-live-block-preview-mdx, .cm-live-table-cell-editor';
-
-/** Whether a press leaves the keys where they are: on a button in a preview, or for the menu of one. */
-function isBesideKeys({ button, target }: MouseEvent): boolean {
-  if (closestElement(target, '.cm-live-block-preview button')) return true;
-  return (
-    button !== 0 &&
-    closestElement(target, '.cm-live-block-preview') !== null &&
-    closestElement(target, WITH_OWN_PRESSES) === null
-  );
-}
-
 function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOptions): void {
   const lineNumber = lineNumberFromGutterEvent(event, view);
   if (lineNumber !== null) {
@@ -98,14 +85,23 @@ function handleMouseDown(event: MouseEvent, view: EditorView, options: PressOpti
       return;
     }
   }
-  if (options.getMode() !== 'live') return;
-  if (isBesideKeys(event)) {
+  if (options.getMode() === 'live') handleLivePress(event, view, options);
+}
+
+function handleLivePress(event: MouseEvent, view: EditorView, options: PressOptions): void {
+  const { target, button } = event;
+  const isForButton = closestElement(target, '.cm-live-block-preview button') !== null;
+  // These have heard of the press before.
+  const withOwnPresses = '.cm-live-block-preview-mdx, .cm-live-table-cell-editor';
+  if (!isForButton && closestElement(target, withOwnPresses)) return;
+  const isForMenu = button !== 0 && closestElement(target, '.cm-live-block-preview') !== null;
+  if (isForButton || isForMenu) {
+    // Both leave the keys where they are.
     event.preventDefault();
     return;
   }
-  if (closestElement(event.target, WITH_OWN_PRESSES)) return;
-  if (event.target instanceof Node && takeLivePress(event, view, options)) {
-    const place = view.posAtDOM(event.target);
+  if (target instanceof Node && takeLivePress(event, view, options)) {
+    const place = view.posAtDOM(target);
     giveKeys(view, { kind: 'source', place, ...sourceAt(view.state, place) });
     view.focus();
     return;

@@ -75,6 +75,10 @@ test('lines above move the selection along, and its component can go', async () 
   page.view.dispatch({ changes: { from: 0, insert: 'new\n' } });
   await expect.poll(selected).toEqual([decision()]);
   expect(decision().dataset['liveBlockStart']).toBe('10');
+  // Others write, too.
+  page.editor.setValue(`newer\n${page.editor.getValue()}`, { preserveSelection: true });
+  await expect.poll(selected).toEqual([decision()]);
+  expect(decision().dataset['liveBlockStart']).toBe('11');
   page.editor.replaceDocument('text');
   await userEvent.keyboard('x');
   expect(page.editor.getValue()).toContain('x');

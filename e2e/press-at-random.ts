@@ -69,9 +69,9 @@ const THINGS = [
   ['field', '.cm-live-frontmatter-token'],
   ['cell', '.cm-live-table :is(td, th)'],
   ['picture', '.cm-content [data-tessen-image]'],
-  ['diagram', '.cm-live-block-preview-mermaid .cm-live-block-preview-card'],
+  ['diagram', '.cm-live-block-preview [data-mermaid-viewport]'],
   ['component', '.cm-live-block-preview-mdx .cm-live-block-preview-card'],
-  ['block', '.cm-live-block-preview'],
+  ['block', '.cm-live-block-preview:not(.cm-live-block-preview-mermaid)'],
   ['button', '.cm-live-block-preview [data-mermaid-action]'],
 ] as const;
 

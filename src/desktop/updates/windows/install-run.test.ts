@@ -1,6 +1,7 @@
 import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { createMemoryShell, type MemoryShell } from '../../shell/memory.js';
 import { beginState } from '../../state.js';
@@ -55,6 +56,16 @@ test('an installation takes the lock, gives it to the new app, and ends, even if
   expect(shell.calls.at(-1)).toEqual(['exit', 0]);
   expect(await readFile(plan.installed.untriedStateFile, 'utf8')).toContain('3.0.2');
   expect(shell.createdWindows[0]?.close()).toBe(false);
+});
+
+test('each step is told once the page is there', async () => {
+  const { shell, plan } = await usePackage('exit 1');
+  const told: string[] = [];
+  shell.answers.load = () => wait(50, true);
+  shell.answers.run = (script, page) =>
+    void told.push(`${page.url().slice(0, 4)}: ${/"phase":"(\w+)"/.exec(script)?.[1]}`);
+  await runWindowsAppInstall(plan);
+  expect(told).toEqual(['data: copying', 'data: switching', 'data: starting', 'data: error']);
 });
 
 test.each<[string, Partial<WindowsInstallPlan>, string]>([

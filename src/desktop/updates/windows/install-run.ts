@@ -67,7 +67,13 @@ function windowsInstallFailureCopy(plan: WindowsInstallPlan, error: unknown): re
   ];
 }
 
-async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow> {
+interface ProgressWindow {
+  readonly window: ShellWindow;
+  /** Only tells: an installation goes on whatever becomes of its window. */
+  readonly show: (progress: WindowsInstallProgress) => void;
+}
+
+function openProgressWindow({ version, status: mode }: WindowsInstallPlan): ProgressWindow {
   const window = state.shell.createWindow({
     title: APP_NAME,
     background: '#f8fafc',
@@ -77,31 +83,29 @@ async function openProgressWindow(plan: WindowsInstallPlan): Promise<ShellWindow
   });
   // A key could close it, and a Windows that shuts down would end the installation halfway.
   window.onClose(() => false);
-  const { version, status: mode } = plan;
   const html = windowsInstallProgressHtml({ version, mode, language: desktopLanguage() });
-  const isLoaded = window.page.load(htmlDataUrl(html)).catch(() => false);
-  void isLoaded.then(() => window.destroyed() || window.show());
+  const isLoaded = window.page.load(htmlDataUrl(html));
+  isLoaded.then(() => window.destroyed() || window.show()).catch(() => undefined);
   window.set({ progress: 0.03 });
-  // Not for the load itself, which nothing ends.
-  await window.page.nextPaint();
-  return window;
-}
-
-/** Only tells: an installation goes on whatever becomes of its window. */
-function showProgress(window: ShellWindow, progress: WindowsInstallProgress): void {
-  if (window.destroyed()) return;
-  window.set({ progress: progress.percent / 100 });
-  const show = `() => ${showInstallProgressScript(progress)}`;
-  runInPage(window.page, show).catch(() => undefined);
+  return {
+    window,
+    show(progress) {
+      if (window.destroyed()) return;
+      window.set({ progress: progress.percent / 100 });
+      const script = `() => ${showInstallProgressScript(progress)}`;
+      // Before that the page hears nothing.
+      isLoaded.then(() => runInPage(window.page, script)).catch(() => undefined);
+    },
+  };
 }
 
 async function showFailure(
-  window: ShellWindow,
+  { window, show }: ProgressWindow,
   plan: WindowsInstallPlan,
   error: unknown,
 ): Promise<void> {
   const [message = '', detail = ''] = windowsInstallFailureCopy(plan, error);
-  showProgress(window, {
+  show({
     phase: 'error',
     percent: 100,
     title: desktopText('windows.updateFailedTitle'),
@@ -150,14 +154,14 @@ export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan
   await shell.ready();
   if (!mayRun) return endForRunningApp(plan);
 
-  const window = await openProgressWindow(plan);
+  const progressWindow = openProgressWindow(plan);
   try {
     await bootstrapWindowsApp({
       plan,
       system: installSystem(shell.files),
       lock,
       language: desktopLanguage(),
-      onProgress: (progress) => showProgress(window, progress),
+      onProgress: progressWindow.show,
     });
     shell.exit(0);
   } catch (error) {
@@ -169,7 +173,7 @@ export async function runWindowsAppInstall(plan: WindowsInstallPlan | FailedPlan
       const text = desktopText('windows.ownFolderDetail', { folder: plan.sourceRoot });
       return endWithErrorBox('windows.ownFolderTitle', text);
     }
-    await showFailure(window, plan, error);
+    await showFailure(progressWindow, plan, error);
     shell.exit(1);
   }
 }

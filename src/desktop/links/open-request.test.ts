@@ -59,6 +59,7 @@ test('a link that is clicked again while the app starts for it opens once', asyn
   state.isDesktopReady = false;
   const link = corvaneDeepLinkUrl({ repoRoot: user.root, file: 'a.md' });
   const opening = openDesktopRequest(parseDesktopArgs([link]));
+  shell.tell('open-url', corvaneDeepLinkUrl({ repoRoot: folder }));
   shell.tell('open-url', link);
   await opening;
   expect(state.pendingDesktopOpenRequest).toBeNull();

@@ -144,6 +144,8 @@ function receiveDesktopRequest(args: readonly string[], folder?: string): void {
       state.pendingDesktopOpenRequest = request;
       break;
     case 'open':
+      // What waits for the end of the start is older.
+      state.pendingDesktopOpenRequest = null;
       void openDesktopRequest(request);
       break;
   }

@@ -39,9 +39,17 @@ export async function completeDesktopShutdown(
   exit(0);
 }
 
+interface QuitOptions {
+  /** The user wants the app again, also where an update that is to start it does not. */
+  readonly comesBack?: boolean;
+}
+
 /** The one way out of the running app, whoever wants it to end. Runs once, unless the user stays. */
-export async function quitAfterClosingServer(): Promise<void> {
+export async function quitAfterClosingServer({
+  comesBack = false,
+}: QuitOptions = {}): Promise<void> {
   if (!(await beginToQuit())) return;
+  if (comesBack) state.nextStart ??= [];
   const { shell, mainWindow, telemetryClient, telemetryUploadScheduler } = state;
   state.telemetryActivityTracker?.stop();
   state.telemetryActivityTracker = null;

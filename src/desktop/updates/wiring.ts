@@ -85,12 +85,7 @@ export function installUpdateController(): void {
         targetAppPath: macAppBundlePathFromExecutable(),
       }),
     cleanupMacUpdateCache: () => pruneObsoleteMacUpdatePackages(macUpdaterCache()),
-    async requestQuitForUpdate() {
-      // "Restart" brings the app back, also where the update turns out not to start.
-      state.nextStart ??= [];
-      await quitAfterClosingServer();
-      if (!state.isQuitting) state.nextStart = null;
-    },
+    requestQuitForUpdate: () => quitAfterClosingServer({ comesBack: true }),
   });
   state.updateController = controller;
   state.updateCheckScheduler = createUpdateCheckScheduler({

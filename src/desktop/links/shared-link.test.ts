@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { type GitFixture } from '../../server/git/testing/git-fixture.js';
 import { useGitFixture } from '../../server/git/testing/use-git-fixture.js';
 import { pathExists } from '../../server/repository/paths.js';
@@ -10,14 +11,17 @@ import { openDesktopRequest } from './open-request.js';
 import { openSharedDesktopRequest } from './shared-link.js';
 
 const FILE = 'README.md';
-const HANDOFF = 'one-time-id-of-the-web-page';
+
+/** Each test has one of its own: what was told of the last one's may come late. */
+let handoff = '';
+beforeEach(() => void (handoff = randomUUID()));
 
 function createFixture(): Promise<GitFixture> {
   return useGitFixture({ github: 'owner/notes', files: { [FILE]: 'one\n', 'a.md': 'one\n' } });
 }
 
 function requestFor(rev: string): SharedOpenRequest {
-  return { share: true, repository: 'owner/notes', file: FILE, rev, handoff: HANDOFF };
+  return { share: true, repository: 'owner/notes', file: FILE, rev, handoff };
 }
 
 test('a shared document opens as it was shared, and local changes stay', async () => {
@@ -59,7 +63,9 @@ test('a shared document opens as it was shared, and local changes stay', async (
   expect(await user.git('log', '-1', '--format=%s', 'origin/main')).toBe(
     'Sync local files before opening a shared link',
   );
-  const states = posted.map((post) => /state=(\w+)|confirm/.exec(post)?.[1] ?? 'confirmed');
+  const states = posted
+    .filter((post) => post.includes(handoff))
+    .map((post) => /state=(\w+)|confirm/.exec(post)?.[1] ?? 'confirmed');
   expect(states.slice(0, 3)).toEqual(['received', 'cancelled', 'received']);
 });
 
@@ -69,11 +75,11 @@ test('who clicks a shared link twice is asked once, and both web pages hear of i
   const { asked } = await startApp(folder, { args: ['--repo', user.root] });
   await user.write('a.md', 'mine\n');
   const request = requestFor(await colleague.publish({ [FILE]: 'two\n' }));
-  const other = { ...request, handoff: 'one-time-id-of-the-other-page' };
+  const other = { ...request, handoff: randomUUID() };
   await Promise.all([request, request, other].map(openDesktopRequest));
   expect(asked).toEqual(['Update main to open the shared content']);
-  const toldOf = ({ handoff }: SharedOpenRequest) =>
-    posted.filter((post) => post.includes(`id=${handoff}`)).length;
+  const toldOf = ({ handoff: id = '' }: SharedOpenRequest) =>
+    posted.filter((post) => post.includes(`id=${id}`)).length;
   await expect.poll(() => [toldOf(request), toldOf(other)]).toEqual([2, 2]);
 });
 

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { runGitCommand } from '../../server/git/git-command.js';
 import { useRepository } from '../../server/testing/test-server.js';
 import { startDesktopCorvaneServer } from '../repository/server.js';
@@ -41,11 +41,14 @@ test('the open repository is told, and what of it needs a look', async () => {
     status: 'warning',
   });
 
-  // What the server does not tell is unknown.
+  // What the server does not tell is unknown. Why not is written down.
+  const report = vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  onTestFinished(() => report.mockRestore());
   await server.close();
   const unknown = await settingsCenterRepositoryStatus('en');
   expect(unknown['branch']).toMatchObject({ value: 'Unknown', status: 'ok' });
   expect(unknown['files']?.value).toBe('0 files');
+  expect(report).toHaveBeenCalledOnce();
   state.isRepositoryTransitioning = true;
   expect(await settingsCenterRepositoryStatus('en')).toEqual({});
 });

@@ -60,9 +60,11 @@ export function settingsTreeFileCounts(nodes: unknown): FileCounts {
 async function readTree({ url }: DesktopServerHandle): Promise<Readonly<Record<string, unknown>>> {
   try {
     const response = await fetch(new URL('/api/tree', url));
-    const answer: unknown = response.ok ? await response.json() : null;
+    if (!response.ok) throw new Error(await response.text());
+    const answer: unknown = await response.json();
     return isRecord(answer) ? answer : {};
-  } catch {
+  } catch (error) {
+    console.error('Could not ask the server for the settings', error);
     return {};
   }
 }

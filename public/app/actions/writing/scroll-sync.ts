@@ -101,10 +101,11 @@ export function keepReadingLine(): () => void {
   const [selected] = placeOfSelection() ? sortedLines(state.selectedLines) : [];
   const visible = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
   const line = selected ?? visible;
-  // Whoever has only looked at the preview goes on at the cursor.
-  const isWriterThere = isEditorThere
+  // Whoever has only looked at the preview goes on at the cursor, unless a line is selected.
+  const isCursorWanted = isEditorThere
     ? state.sourceEditor?.isCursorInSight()
     : previewOfWriter === previewPlace();
+  const isWriterThere = selected === undefined && isCursorWanted;
   return () => {
     if (!line) return;
     // Beside the editor the preview has less room than before.

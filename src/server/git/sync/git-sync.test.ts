@@ -449,6 +449,14 @@ describe('a commit that did not reach the remote', () => {
     await publish();
   });
 
+  test('waits while Git cannot tell who made it', async () => {
+    const { user } = await waitingClone();
+    await user.write('a.md', '');
+    const git = slipIn('--walk-reflogs', () => Promise.reject(new Error('killed')));
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: false });
+    expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Begin');
+  });
+
   test('takes no commit of others along when nothing of it is left', async () => {
     const { user } = await useGitFixture();
     const byHand = await user.commit({ 'b.md': '' }, 'By hand');

@@ -29,8 +29,7 @@ interface LogEntry {
 async function readBranchLog({ repo, gitRunner }: Branch): Promise<readonly LogEntry[]> {
   const options = ['--walk-reflogs', '--no-show-signature', '--format=%H %gs'];
   const args = ['log', ...options, `refs/heads/${repo.branch}`, '--'];
-  // A branch may have no log.
-  const { stdout } = await gitRunner(repo.root, args).catch(() => ({ stdout: '' }));
+  const { stdout } = await gitRunner(repo.root, args);
   return stdout.split('\n').map((line) => {
     // What follows the action is the writer's note, which may name any commit.
     const [commit = '', entry = ''] = line.split(/ (.*)/s);

@@ -54,6 +54,7 @@ async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPrepar
 /** A file in which the index differs from HEAD. */
 interface StagedFile {
   readonly path: string;
+  readonly isDeleted: boolean;
   /** What brings HEAD's version back, as "update-index" reads it. */
   readonly undo: string;
 }
@@ -65,8 +66,9 @@ async function stagedFiles(run: SyncRun): Promise<readonly StagedFile[]> {
   return fields.flatMap((field, index) => {
     const file = fields[index + 1];
     if (!field.startsWith(':') || index % 2 === 1 || file === undefined) return [];
-    const [mode = '', , id = ''] = field.slice(1).split(' ');
-    return [{ path: file, undo: `${mode} ${id}\t${file}\0` }];
+    const [mode = '', newMode = '', id = ''] = field.slice(1).split(' ');
+    const isDeleted = newMode === '000000';
+    return [{ path: file, isDeleted, undo: `${mode} ${id}\t${file}\0` }];
   });
 }
 
@@ -113,8 +115,15 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
+  const present = new Set(
+    worktree.changes.filter(({ status }) => status !== 'deleted').map((change) => change.path),
+  );
   const staged = await stagedFiles(run);
-  const isSelected = (file: StagedFile) => selected.has(normalizeGitPath(file.path));
+  const isSelected = (file: StagedFile) => {
+    const name = normalizeGitPath(file.path);
+    // Who gave a file another name meanwhile did not choose to take it from everybody.
+    return selected.has(name) && !(file.isDeleted && present.has(name));
+  };
   const others = staged.filter((file) => !isSelected(file));
   // What came since the selection, such as a private file under another name, would seem to be somebody's
   // choice in the next sync.

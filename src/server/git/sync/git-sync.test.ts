@@ -560,13 +560,17 @@ describe('while others work on', () => {
     expect(await user.git('ls-files', '--unmerged')).toContain('b.md');
   });
 
-  test('publishes no file that appeared after the selection', async () => {
-    const { user } = await useGitFixture();
+  test('publishes no file that appeared after the selection, and none as deleted', async () => {
+    const { user } = await useGitFixture({ files: { 'b.md': '' } });
     await user.write('a.md', 'a');
-    const git = slipIn('add', () => user.write('late.md', 'draft'));
+    await user.write('b.md', 'b');
+    const git = slipIn('add', async () => {
+      await user.write('late.md', 'draft');
+      await rename(path.join(user.root, 'b.md'), path.join(user.root, 'c.md'));
+    });
     expect(await sync(user, { allChanges: true, git })).toMatchObject({
       ok: true,
-      files: ['a.md'],
+      files: ['b.md', 'a.md'],
       remainingChanges: true,
       driftKind: 'post_commit_changed',
     });

@@ -51,58 +51,92 @@ async function stageSelected(run: SyncRun, { worktree: { changes } }: SyncPrepar
   );
 }
 
-/** A file in which the index differs from HEAD. */
+/** A file in which an index differs from a commit, with both versions as "update-index" reads them. */
 interface StagedFile {
   readonly path: string;
+  readonly before: string;
+  readonly after: string;
   readonly isDeleted: boolean;
-  /** What brings HEAD's version back, as "update-index" reads it. */
-  readonly undo: string;
 }
 
-async function stagedFiles(run: SyncRun): Promise<readonly StagedFile[]> {
+async function stagedFiles(
+  run: SyncRun,
+  git: GitRunner,
+  since: readonly string[] = [],
+): Promise<readonly StagedFile[]> {
   const options = ['--raw', '--no-renames', '--no-abbrev', '--ignore-submodules=none', '-z'];
-  const args = ['diff', '--cached', ...options];
-  const fields = (await runStep(run, 'diff staged', run.gitRunner, args)).stdout.split('\0');
+  const args = ['diff', '--cached', ...options, ...since, '--'];
+  const fields = (await runStep(run, 'diff staged', git, args)).stdout.split('\0');
   return fields.flatMap((field, index) => {
     const file = fields[index + 1];
     if (!field.startsWith(':') || index % 2 === 1 || file === undefined) return [];
-    const [mode = '', newMode = '', id = ''] = field.slice(1).split(' ');
-    const isDeleted = newMode === '000000';
-    return [{ path: file, isDeleted, undo: `${mode} ${id}\t${file}\0` }];
+    const [mode = '', newMode = '', id = '', newId = ''] = field.slice(1).split(' ');
+    return [
+      {
+        path: file,
+        before: `${mode} ${id}\t${file}\0`,
+        after: `${newMode} ${newId}\t${file}\0`,
+        isDeleted: newMode === '000000',
+      },
+    ];
   });
 }
 
-/** Makes an index hold HEAD's versions of these files. */
-async function unstage(
+/** Makes an index hold these versions of files. */
+async function stageVersions(
   run: SyncRun,
-  files: readonly StagedFile[],
+  versions: readonly string[],
   environment: Readonly<Record<string, string>> = {},
 ): Promise<void> {
-  if (files.length === 0) return;
-  const input = files.map((file) => file.undo).join('');
-  const reset = ['update-index', '-z', '--index-info'];
-  await run.commandRunner(run.repo.root, reset, { environment, input });
+  if (versions.length === 0) return;
+  const args = ['update-index', '-z', '--index-info'];
+  await run.commandRunner(run.repo.root, args, { environment, input: versions.join('') });
 }
 
-/** Runs `commit` with an index in which the other staged files are as in HEAD. */
-async function withoutStaged(
+async function commitStaged(
   run: SyncRun,
-  others: readonly StagedFile[],
-  commit: (git: GitRunner) => Promise<unknown>,
+  { worktree }: SyncPreparation,
+  isEverything: boolean,
+  indexPath: string,
 ): Promise<void> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
-  try {
-    const indexPath = path.join(folder, 'index');
-    await copyFile(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
-    const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
-    await unstage(run, others, environment);
-    await commit((cwd, args) => run.commandRunner(cwd, args, { environment }));
-  } finally {
-    await rm(folder, { recursive: true, force: true });
+  const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
+  const git: GitRunner = (cwd, args) => run.commandRunner(cwd, args, { environment });
+  const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
+  const present = new Set(
+    worktree.changes.filter(({ status }) => status !== 'deleted').map((change) => change.path),
+  );
+  const isSelected = (file: StagedFile) => {
+    const name = normalizeGitPath(file.path);
+    // Who gave a file another name meanwhile did not choose to take it from everybody.
+    return selected.has(name) && !(file.isDeleted && present.has(name));
+  };
+  const staged = await stagedFiles(run, git);
+  const others = staged.filter((file) => !isSelected(file)).map((file) => file.before);
+  // What came since the selection, such as a private file under another name, would seem to be somebody's
+  // choice in the next sync.
+  if (isEverything) await stageVersions(run, others);
+  await stageVersions(run, others, environment);
+  const [tree] = await Promise.all([
+    runStep(run, 'commit', git, ['write-tree']),
+    assertHeadUnmoved(run, worktree.head),
+  ]);
+  if (others.length === staged.length) {
+    throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
   }
+
+  const { subject, body } = commitMessageForContext(run);
+  await withTextFile(`${subject}\n\n${body}\n`, (messageFile) =>
+    runStep(run, 'commit', git, [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile]),
+  );
+  // Hooks may put texts in order before they are committed.
+  const corrected = await stagedFiles(run, git, [tree.stdout.trim()]);
+  await stageVersions(
+    run,
+    corrected.map((file) => file.after),
+  );
 }
 
-/** Commits the selected files, and leaves out whatever else was staged. */
+/** Commits the selected files, and leaves out whatever else is staged, also while the hooks run. */
 export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
   const { worktree } = preparation;
   await Promise.all([
@@ -114,31 +148,12 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   const isEverything = unselectedChanges(run, worktree.changes).length === 0;
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
-  const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
-  const present = new Set(
-    worktree.changes.filter(({ status }) => status !== 'deleted').map((change) => change.path),
-  );
-  const staged = await stagedFiles(run);
-  const isSelected = (file: StagedFile) => {
-    const name = normalizeGitPath(file.path);
-    // Who gave a file another name meanwhile did not choose to take it from everybody.
-    return selected.has(name) && !(file.isDeleted && present.has(name));
-  };
-  const others = staged.filter((file) => !isSelected(file));
-  // What came since the selection, such as a private file under another name, would seem to be somebody's
-  // choice in the next sync.
-  if (isEverything) await unstage(run, others);
-  await assertHeadUnmoved(run, worktree.head);
-  if (others.length === staged.length) {
-    throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
+  try {
+    const indexPath = path.join(folder, 'index');
+    await copyFile(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
+    await commitStaged(run, preparation, isEverything, indexPath);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
   }
-
-  const { subject, body } = commitMessageForContext(run);
-  await withTextFile(`${subject}\n\n${body}\n`, async (messageFile) => {
-    const args = [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile];
-    const commit = (git: GitRunner) => runStep(run, 'commit', git, args);
-    if (others.length > 0) return withoutStaged(run, others, commit);
-    const environment = { GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
-    await commit((cwd, command) => run.commandRunner(cwd, command, { environment }));
-  });
 }

@@ -577,6 +577,19 @@ describe('while others work on', () => {
     expect(await changedFiles(user)).toBe('A\ta.md');
   });
 
+  test('publishes what a hook corrects, but nothing that an agent stages meanwhile', async () => {
+    const { user } = await useGitFixture({ files: { 'a.md': '' } });
+    await user.write('a.md', 'a');
+    await mkdir(path.join(user.root, '.git/hooks'));
+    const agent = 'touch late.md; env -u GIT_INDEX_FILE git add late.md';
+    const script = `#!/bin/sh\necho corrected > a.md; git add a.md\n${agent}\n`;
+    await writeFile(path.join(user.root, '.git/hooks/pre-commit'), script, { mode: 0o755 });
+    expect(await sync(user)).toMatchObject({ ok: true, remainingChanges: true });
+    expect(await changedFiles(user)).toBe('M\ta.md');
+    expect(await user.git('show', 'HEAD:a.md')).toBe('corrected');
+    expect(await user.git('status', '--porcelain')).toBe('A  late.md');
+  });
+
   test.each(['add', 'merge-tree', 'push'])(
     'a branch switched before "%s" gets no commit of the sync',
     async (command) => {

@@ -1,12 +1,12 @@
 import { escapeText } from '../../../src/content/html-escape.js';
-import { giveFocusBack } from './focus.js';
+import { borrowFocus, returnFocus } from './kept-keys.js';
 import { t } from './start-values.js';
 import { showCopyToast } from './toast.js';
 
 /** The way around browsers that refuse the clipboard to scripts. */
 function copyWithTextareaData(value: string, html = ''): boolean {
-  const { activeElement } = document;
   const textarea = document.createElement('textarea');
+  borrowFocus(textarea);
   textarea.value = value;
   textarea.style.cssText = 'position: fixed; opacity: 0';
   const fillClipboard = (event: ClipboardEvent) => {
@@ -23,7 +23,7 @@ function copyWithTextareaData(value: string, html = ''): boolean {
   } finally {
     document.removeEventListener('copy', fillClipboard);
     textarea.remove();
-    giveFocusBack(activeElement);
+    returnFocus(textarea);
   }
 }
 

@@ -1,7 +1,8 @@
 import { isForInputMethod } from '../../input-method.js';
 import { createElement } from './create-element.js';
 import { elements } from './elements.js';
-import { giveFocusBack, setInert } from './focus.js';
+import { setInert } from './focus.js';
+import { borrowFocus, returnFocus } from './kept-keys.js';
 import { updatePageInert } from './page-cover.js';
 import { t } from './start-values.js';
 import { state } from './state.js';
@@ -125,7 +126,7 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   elements.appDialogInputLabel.textContent = inputLabel;
   elements.appDialogInputWrap.hidden = fields.length > 0 || inputLabel === '';
 
-  const previousFocus = document.activeElement;
+  borrowFocus(elements.appDialog);
   elements.appDialog.hidden = false;
   updatePageInert();
   // At once: the next key is meant for the dialog.
@@ -133,7 +134,6 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
   else elements.appDialogCard.focus({ preventScroll: true });
   return new Promise((resolve) => {
     state.activeDialog = {
-      previousFocus,
       resolve,
       isExpected,
       staysWhenConfirmed,
@@ -181,7 +181,7 @@ export function closeAppDialog(confirmed: boolean): void {
   elements.appDialogFields.replaceChildren();
   elements.appDialogContent.replaceChildren();
   updatePageInert();
-  giveFocusBack(dialog.previousFocus);
+  returnFocus(elements.appDialog);
 }
 
 /** Closes a dialog that has stayed, unless another one has taken its place. */

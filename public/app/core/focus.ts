@@ -3,12 +3,15 @@
 /** Gets the focus when the work is done. */
 let resting: Element | null = null;
 
-/** Where the keyboard is, or would be without the work that runs. */
+/** Where the keyboard is; null where nobody has it. */
 export function focusedElement(): Element | null {
   const { activeElement, body } = document;
   // What was hidden keeps the focus until the browser draws again.
-  return activeElement === body || !activeElement?.checkVisibility() ? resting : activeElement;
+  return activeElement === body || !activeElement?.checkVisibility() ? null : activeElement;
 }
+
+/** Where the keyboard would be without the work that runs. */
+export const focusedOrResting = (): Element | null => focusedElement() ?? resting;
 
 /**
  * What has taken an element's place: the tree is drawn anew also behind the menus of its rows, and a
@@ -31,21 +34,17 @@ export function setInert(region: HTMLElement, isInert: boolean): void {
   if (activeElement instanceof HTMLElement) activeElement.blur();
 }
 
-/** For what gives back the focus that it took. */
-export function giveFocusBack(element: Element | null): void {
+/** What rests gets it when its work is done. */
+export function giveFocus(element: Element | null): void {
+  resting = element;
   if (element instanceof HTMLElement) successorOf(element)?.focus({ preventScroll: true });
 }
 
-export function giveFocus(element: Element | null): void {
-  resting = element;
-  giveFocusBack(element);
-}
-
 export async function keepFocus<Result>(work: () => Promise<Result>): Promise<Result> {
-  resting = focusedElement();
+  resting = focusedOrResting();
   try {
     return await work();
   } finally {
-    if (focusedElement() === resting) giveFocus(resting);
+    if (focusedOrResting() === resting) giveFocus(resting);
   }
 }

@@ -1,22 +1,33 @@
 // Whoever writes or reads keeps the keys, whatever they press or look into beside the text.
-import { giveFocusBack } from './focus.js';
+import { focusedElement, giveFocus } from './focus.js';
 import { isPageCovered } from './page-cover.js';
 
-/** Who had the keys before each surface that is open over the page. */
-const lenders = new Map<HTMLElement, Element | null>();
+interface Loan {
+  /** What is open over the page. */
+  readonly surface: HTMLElement;
+  /** Who had the keys before. */
+  readonly lender: Element | null;
+}
+
+const loans = new Map<HTMLElement, Loan>();
+
+/** The one of what is open over the page that an element is in; another each time that it opens. */
+export function loanAt(target: EventTarget | null): Loan | undefined {
+  if (!(target instanceof Node)) return undefined;
+  return [...loans.values()].find(({ surface }) => surface.contains(target));
+}
 
 /** For what opens over the page and may take the keys; `opener` gets them back where nobody had any. */
-export function borrowFocus(surface: HTMLElement, opener: Element): void {
-  const { activeElement, body } = document;
-  lenders.set(surface, activeElement === body ? opener : activeElement);
+export function borrowFocus(surface: HTMLElement, opener: Element | null = null): void {
+  loans.set(surface, { surface, lender: focusedElement() ?? opener });
 }
 
 /** For what closes: whoever has gone on elsewhere meanwhile keeps the keys. */
 export function returnFocus(surface: HTMLElement): void {
   const { activeElement, body } = document;
-  const lender = lenders.get(surface) ?? null;
-  lenders.delete(surface);
-  if (activeElement === body || surface.contains(activeElement)) giveFocusBack(lender);
+  const lender = loans.get(surface)?.lender;
+  loans.delete(surface);
+  if (lender && (activeElement === body || surface.contains(activeElement))) giveFocus(lender);
 }
 
 const FIELDS = 'input, select, textarea';
@@ -26,8 +37,7 @@ const TOOLS = 'button, [role="separator"], .window-toolbar, .workspace-sidebar, 
 /** Whether keys do more where they are than press a button once more. */
 function hasUseForKeys(element: Element | null): boolean {
   if (!element || element === document.body) return false;
-  const isInSurface = [...lenders.keys()].some((surface) => surface.contains(element));
-  return isInSurface || !element.matches('button:not([data-tree-item])');
+  return loanAt(element) !== undefined || !element.matches('button:not([data-tree-item])');
 }
 
 /** Hears each press on the page: whoever writes or reads goes on, whatever tool they have pressed. */

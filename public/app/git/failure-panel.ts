@@ -1,6 +1,7 @@
 import { copyAndTell } from '../core/clipboard.js';
 import { elements } from '../core/elements.js';
-import { focusedElement, giveFocus } from '../core/focus.js';
+import { focusedOrResting } from '../core/focus.js';
+import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { untilNobodyIsDisturbed, updatePageInert } from '../core/page-cover.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -20,7 +21,6 @@ export interface GitFailure {
 }
 
 const { gitSyncPanel } = elements;
-let previousFocus: Element | null = null;
 /** Whether the panel answers somebody's last press; any other one closes by its own button only. */
 let isExpected = false;
 /** What waits for its writer to pause. */
@@ -54,7 +54,7 @@ function clientGitSyncAgentPrompt({
 function openPanel(failure: GitFailure, answersPress: boolean): void {
   isExpected = answersPress;
   hideUiTooltip();
-  previousFocus = focusedElement();
+  borrowFocus(gitSyncPanel, focusedOrResting());
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
   elements.gitSyncResultHelp.textContent =
     failure.resultHelp || failure.error || t('sync.resultHelp');
@@ -94,7 +94,7 @@ export function closeGitSyncPanel(): void {
   if (gitSyncPanel.hidden) return;
   gitSyncPanel.hidden = true;
   updatePageInert();
-  giveFocus(previousFocus);
+  returnFocus(gitSyncPanel);
 }
 
 export function handleGitSyncPanelBackdropPress(event: MouseEvent): void {

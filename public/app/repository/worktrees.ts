@@ -79,7 +79,6 @@ export function openWorktreeSwitcher(): void {
 }
 
 export function closeWorktreeSwitcher(): void {
-  if (worktreeSwitcherMenu.hidden) return;
   worktreeSwitcherMenu.hidden = true;
   worktreeSwitcherToggle.setAttribute('aria-expanded', 'false');
   returnFocus(worktreeSwitcher);

@@ -116,10 +116,10 @@ export function setAgentContextPopoverOpen(
   const { agentContextPopover: popover, agentContextToggle: toggle, agentContextWidget } = elements;
   if (isOpen) renderAgentContext();
   if (isOpen && popover.hidden) borrowFocus(agentContextWidget, toggle);
-  if (!isOpen && !popover.hidden) returnFocus(agentContextWidget);
   popover.hidden = !isOpen;
   toggle.setAttribute('aria-expanded', String(isOpen));
-  if (isOpen && focus) elements.agentContextClose.focus();
+  if (!isOpen) returnFocus(agentContextWidget);
+  else if (focus) elements.agentContextClose.focus();
 }
 
 export function toggleAgentContextPopover(): void {

@@ -32,7 +32,6 @@ export function nextAvailableFrontmatterKey(): string {
 }
 
 export function hideFrontmatterFilterPopover(): void {
-  if (popover.hidden) return;
   popover.hidden = true;
   toggle.setAttribute('aria-expanded', 'false');
   returnFocus(popover);

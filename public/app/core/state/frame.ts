@@ -15,7 +15,6 @@ export interface AppDialogResult {
 }
 
 export interface ActiveDialog {
-  readonly previousFocus: Element | null;
   readonly resolve: (result: AppDialogResult) => void;
   /** It answers somebody's last press; any other one closes by its own buttons only. */
   readonly isExpected: boolean;

@@ -49,25 +49,37 @@ test.for(['live', 'preview'])(
   },
 );
 
-test('a double click is for what its first press hit, whatever opens or closes by that', async () => {
-  // A table hears of a press before all others.
-  const row = `${'| cell '.repeat(6)}|\n`;
-  const table = `${row}${'|---'.repeat(6)}|\n${row.repeat(40)}`;
-  const { page, root } = await openWorkbench({
-    files: { 'README.md': `Begin.\n\n${table}` },
-    address: '/?file=README.md',
-  });
-  await page.click('#mode-live');
-  await page.click('.cm-line:has-text("Begin.")');
-  await page.keyboard.press('End');
-  await page.dblclick('#document-new');
-  await page.dblclick('#app-dialog-cancel');
-  await page.keyboard.type(' Here.');
-  await page.dblclick('#document-new');
-  await page.keyboard.type('Plan');
-  await page.dblclick('#app-dialog-confirm');
-  await page.keyboard.type('We begin.');
-  const text = (file: string) => readFile(path.join(root, file), 'utf8');
-  await expect.poll(() => text('Plan.md')).toContain('We begin.');
-  expect(await text('README.md')).toBe(`Begin. Here.\n\n${table}`);
-});
+const ROW = `${'| cell '.repeat(6)}|\n`;
+/** What hears of a press before all others, and what is edited by two. */
+const BENEATH = {
+  table: `${ROW}${'|---'.repeat(6)}|\n${ROW.repeat(40)}`,
+  diagram: `\`\`\`mermaid\nflowchart TD\nA-->B-->C-->D-->E-->F-->G\n\`\`\`\n`,
+};
+
+test.for(['table', 'diagram'] as const)(
+  'a double click is for what its first press hit, not for a %s beneath',
+  async (kind) => {
+    const others = Array.from({ length: 40 }, (_, index) => [`${index}.md`, '']);
+    const { page, root } = await openWorkbench({
+      files: { 'README.md': `Begin.\n\n${BENEATH[kind]}`, ...Object.fromEntries(others) },
+      address: '/?file=README.md',
+    });
+    await page.click('#mode-live');
+    if (kind === 'diagram') await page.waitForSelector('.cm-content [data-mermaid-viewport] svg');
+    await page.click('.cm-line:has-text("Begin.")');
+    await page.keyboard.press('End');
+    await page.dblclick('#document-new');
+    await page.dblclick('#app-dialog-cancel');
+    // Below this one are files.
+    await page.dblclick('#agent-context-toggle');
+    await page.dblclick('#agent-context-close');
+    await page.keyboard.type(' Here.');
+    await page.dblclick('#document-new');
+    await page.keyboard.type('Plan');
+    await page.dblclick('#app-dialog-confirm');
+    await page.keyboard.type('We begin.');
+    const text = (file: string) => readFile(path.join(root, file), 'utf8');
+    await expect.poll(() => text('Plan.md')).toContain('We begin.');
+    expect(await text('README.md')).toBe(`Begin. Here.\n\n${BENEATH[kind]}`);
+  },
+);

@@ -1,16 +1,22 @@
-// Many people click everything twice. The second press is meant for what the first one hit, also where a
-// dialog or menu has opened over it or closed since.
-import { elements } from '../core/elements.js';
-
-const { appDialog, fileActionMenu, gitSyncPanel, repositoryPanel } = elements;
-const COVERS = [appDialog, fileActionMenu, gitSyncPanel, repositoryPanel];
+// Many people click everything twice. The second press is meant for what the first one hit, also where
+// something has opened over it or closed since.
+import { loanAt } from '../core/kept-keys.js';
 
 const DOUBLE_CLICK_MS = 500;
 /** A hand trembles. */
 const DOUBLE_CLICK_DISTANCE = 5;
 
 let firstPress: MouseEvent | undefined;
-let pressedCover: HTMLElement | undefined;
+let pressedCover: object | string | undefined;
+
+/** What else stands over the text. */
+const TOOLBARS = '.live-edit-toolbar, .selection-popover, .document-search';
+
+/** What a press hits over the page; one question may follow another in the same place. */
+function coverOf({ target }: MouseEvent): object | string | undefined {
+  const isToolbar = target instanceof Element && target.closest(TOOLBARS) !== null;
+  return isToolbar ? 'toolbar' : loanAt(target);
+}
 
 function isSecond({ type, detail, timeStamp, clientX, clientY }: MouseEvent): boolean {
   // Only mouse events are counted by the browser.
@@ -22,10 +28,9 @@ function isSecond({ type, detail, timeStamp, clientX, clientY }: MouseEvent): bo
 
 /** Lets no double click begin in one place and end in another; hears presses and clicks before all others. */
 export function endDoubleClick(event: MouseEvent): void {
-  const { target, type } = event;
-  const cover = COVERS.find((each) => target instanceof Node && each.contains(target));
+  const cover = coverOf(event);
   if (!isSecond(event)) {
-    if (type !== 'click') [firstPress, pressedCover] = [event, cover];
+    if (event.type !== 'click') [firstPress, pressedCover] = [event, cover];
     return;
   }
   if (cover === pressedCover) return;

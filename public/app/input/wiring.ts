@@ -137,7 +137,7 @@ function onClick(target: HTMLElement, action: () => Promise<unknown>): void {
 
 /** All listeners of the page's fixed elements, installed once and kept for its life. */
 export function wireEvents(): void {
-  for (const type of ['pointerdown', 'mousedown', 'click'] as const) {
+  for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) {
     document.addEventListener(type, endDoubleClick, { capture: true });
   }
   document.addEventListener('mousedown', leaveFocus);

@@ -72,15 +72,22 @@ test('what a colleague changed is marked in the open document', async () => {
   await page.keyboard.press('End');
   await publish('README.md', '# Team notes\n\nNew.\n');
   // Who has pressed goes on writing, also while the merge has the file.
+  const inputMethod = await page.context().newCDPSession(page);
+  let textOfMerge: string | null = null;
   await page.route('**/api/git-apply-prepared-remote-merge?*', async (route) => {
-    await page.keyboard.type(' and plans');
+    await page.keyboard.type(' and ');
+    const composition = { text: 'jihua', selectionStart: 5, selectionEnd: 5 };
+    await inputMethod.send('Input.imeSetComposition', composition);
+    await inputMethod.send('Input.insertText', { text: '计划' });
+    textOfMerge = await page.textContent('.cm-content');
     await route.continue();
   });
   await primary.click();
   await page.waitForSelector('.cm-remote-merge-highlight:has-text("New.")');
   await eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(
-    '# Team notes and plans\n\nNew.\n',
+    '# Team notes and 计划\n\nNew.\n',
   );
+  expect(textOfMerge).toBe('# Team notesOld.');
 });
 
 test('what could not be published waits, and goes with the next try', async () => {

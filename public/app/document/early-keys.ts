@@ -52,8 +52,8 @@ export function writeEarlyKeys(keys = latest): void {
   const mayEdit = canEditCurrentDocument();
   if (mayEdit && !sourceEditor && (isEditing || keys.text !== '')) return;
   if (keys === latest) {
-    // An input method has the field until its word is whole.
-    if (isDocumentAwaited() || isComposing) return;
+    // An input method has the field until its word is whole, and a merge has the text until it is there.
+    if (isDocumentAwaited() || isComposing || elements.sourceEditorPane.inert) return;
     if (document.activeElement === field) focusActiveDocumentSurface();
     field.value = '';
   }

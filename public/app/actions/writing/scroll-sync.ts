@@ -101,11 +101,10 @@ export function keepReadingLine(): () => void {
   const [selected] = placeOfSelection() ? sortedLines(state.selectedLines) : [];
   const visible = isEditorThere ? state.sourceEditor?.visibleLine() : currentPreviewVisibleLine();
   const line = selected ?? visible;
-  // Whoever has only looked at the preview goes on at the cursor, unless a line is selected.
-  const isCursorWanted = isEditorThere
-    ? state.sourceEditor?.isCursorInSight()
-    : previewOfWriter === previewPlace();
-  const isWriterThere = selected === undefined && isCursorWanted;
+  // Whoever has only looked at the preview goes on at the cursor, unless a selected line leads elsewhere.
+  const isWriterThere =
+    !selected &&
+    (isEditorThere ? state.sourceEditor?.isCursorInSight() : previewOfWriter === previewPlace());
   return () => {
     if (!line) return;
     // Beside the editor the preview has less room than before.

@@ -57,6 +57,14 @@ test('a control rewrites the tag, and the component stays selected, also when th
   await expect.poll(selected).toEqual([chart()]);
 });
 
+test('who takes back words from a tool goes on there', async () => {
+  await userEvent.keyboard('{Control>}{Home}{/Control}one');
+  await press(decision());
+  element('select[data-live-component-control=status]').focus();
+  await userEvent.keyboard('{Control>}z{/Control}two');
+  expect(page.editor.getValue()).toMatch(/^twotext\n/);
+});
+
 test('a new status takes the place of the old name for it', async () => {
   await press(decision());
   await userEvent.selectOptions(element('select[data-live-component-control=status]'), 'rejected');

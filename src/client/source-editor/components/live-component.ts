@@ -184,6 +184,9 @@ export function createLiveMdxComponentInteraction({
     },
 
     handleKeyDown(event) {
+      const isUndo = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key);
+      // It may lead elsewhere, where the tool that has the focus would take it along.
+      if (isUndo && closestElement(event.target, TOOLBAR)) getView()?.focus();
       if (selectedLine() === null || event.key !== 'Escape' || isForInputMethod(event))
         return false;
       // Whoever types elsewhere means that.

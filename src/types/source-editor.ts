@@ -147,7 +147,8 @@ export interface SourceEditor {
   focus(): void;
   hasFocus(): boolean;
   selectedText(): string;
-  selectedRange(): TextRange;
+  /** Where the writer goes on: at the cursor, or behind what has the keys in its place. */
+  writersRange(): TextRange;
   selectText(range: TextRange): void;
   /** Writes what was typed before the document was there. */
   replay(inputs: readonly EarlyInput[]): void;

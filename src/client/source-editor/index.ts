@@ -21,7 +21,13 @@ import { pasteThroughPage } from './insertion/paste.js';
 import { slashCommandCompletionSource } from './insertion/slash-commands.js';
 import { moveItem } from './items/move-item.js';
 import { reorder } from './items/reorder.js';
-import { areKeysForText, giveKeys, pressedSource, returnKeys } from './key-owner.js';
+import {
+  areKeysForText,
+  giveKeys,
+  placeBehindOwner,
+  pressedSource,
+  returnKeys,
+} from './key-owner.js';
 import { isDocumentEdited, waitingPlaces } from './late-insertion.js';
 import { liveMarkdown } from './lines/live-decorations.js';
 import { liveEditingSuppression } from './lines/live-suppression.js';
@@ -235,9 +241,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       return view.state.sliceDoc(from, to);
     },
 
-    selectedRange() {
+    writersRange() {
       const { from, to } = view.state.selection.main;
-      return { from, to };
+      const place = placeBehindOwner(view.state);
+      return place === null ? { from, to } : { from: place, to: place };
     },
     selectText({ from, to }) {
       view.dispatch({ selection: { anchor: from, head: to } });

@@ -118,16 +118,19 @@ export function giveKeys(view: EditorView, owner: KeyOwner | null): void {
 export const keepKeys = (state: EditorState): StateEffect<unknown> =>
   keysGivenEffect.of(ownerOf(state));
 
-/** Gives the keys back to the text, behind what had them: the cursor may be far away. */
-export function returnKeys(view: EditorView): void {
-  const { state } = view;
+/** Where the text goes on behind what has its keys: the cursor may be far away. */
+export function placeBehindOwner(state: EditorState): number | null {
   const owner = ownerOf(state);
-  if (!owner) return;
+  if (!owner) return null;
   const last =
     owner.kind === 'cells'
       ? state.doc.line(owner.cells.startLine).from
       : Math.max(owner.place, owner.to);
-  const anchor = besidePreviews(state, last);
+  return besidePreviews(state, last);
+}
+
+export function returnKeys(view: EditorView): void {
+  const anchor = placeBehindOwner(view.state);
   if (anchor === null) giveKeys(view, null);
   else view.dispatch({ selection: { anchor }, userEvent: 'select' });
 }

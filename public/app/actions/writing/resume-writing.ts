@@ -1,5 +1,6 @@
 // A page that has to load itself anew lets its writer go on where they were.
 import type { TextRange } from '../../../../src/types/source-lines.js';
+import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { isEditingModeName } from '../../document/view-mode.js';
 import { ensureSourceEditor } from '../../editing/editor-host.js';
@@ -21,10 +22,8 @@ export function rememberWritingPlace(): void {
   const { sourceEditor, editorPath: path, currentWorktreeId: worktreeId } = state;
   if (!sourceEditor || !isEditingModeName(state.mode)) return;
   const line = sourceEditor.visibleLine() ?? 1;
-  // Beside a cell, or whatever else has the keys, the cursor may be far out of sight.
-  const isWriting =
-    document.activeElement?.matches(':not([data-keys-beside-text] *).cm-content') === true;
-  const selection = isWriting && sourceEditor.selectedRange();
+  const isWriting = elements.sourceEditor.contains(document.activeElement);
+  const selection = isWriting && sourceEditor.writersRange();
   const place: WritingPlace = { worktreeId, path, line, selection };
   try {
     sessionStorage.setItem(STORAGE_KEY, JSON.stringify(place));

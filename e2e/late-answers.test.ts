@@ -221,6 +221,25 @@ test('commands mean the document that was asked for last, also while it is on it
   await expect.poll(() => tabs.allTextContents()).toEqual(['plan.md']);
 });
 
+test('who asks twice for a document that does not come goes on in theirs', async () => {
+  const { page, origin } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n' },
+  });
+  const shown = page.locator('.cm-content');
+  await page.click('[data-tree-path="plan.md"]', { modifiers: ['Control'] });
+  await isShown(page, 'Plan');
+  await page.click('#mode-live');
+  await expect.poll(() => shown.innerText()).toContain('Plan');
+  await page.route(`${origin}/api/document?*README.md*`, async (route) => {
+    await delay(500);
+    await route.abort().catch(() => undefined);
+  });
+  await page.dblclick('[data-tree-path="README.md"]');
+  await page.waitForSelector('#copy-toast:has-text("does not answer")');
+  await page.waitForSelector('.document-tab.is-active[data-document-tab-path="plan.md"]');
+  expect(await shown.innerText()).toContain('Plan');
+});
+
 test('what is typed goes into the document that was asked for, however late it comes', async () => {
   const { page, root } = await openWorkbench({
     files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n', 'team.md': '# Team\n' },

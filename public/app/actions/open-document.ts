@@ -21,7 +21,7 @@ import {
 import { loadDocument, type LoadOptions } from './load-document.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { showStartupError } from './show-no-document.js';
-import { endTabStep, stepTabs, stepTabsBack } from './step-tabs.js';
+import { endTabStep, returnToShownDocument, stepTabs, stepTabsBack } from './step-tabs.js';
 
 export interface DocumentTarget {
   readonly path: string;
@@ -86,6 +86,8 @@ export async function goTo(
   if (load === null || load === 'shown') return load;
   stepTabsBack();
   const failure = endFailedLoad(location.path, load);
+  // Asked for twice it would fail again, as all others do while the server is away.
+  if (load.status === 0 || state.currentFile === location.path) returnToShownDocument();
   // The document of the active tab may have been on its way, and was given up for this one.
   if (isActiveDocumentShown()) return failure;
   expectKeys();

@@ -11,7 +11,8 @@ export function focusPreviewDocumentContent(): void {
 /** Puts the keyboard where the document is read that was asked for, or where it will be written. */
 export function focusActiveDocumentSurface(): void {
   const { mode, sourceEditor, awaited } = state;
+  const isResting = isDocumentAwaited() || elements.sourceEditorPane.inert;
   if (!isEditingModeName(mode) && awaited !== 'new document') focusPreviewDocumentContent();
-  else if (sourceEditor && !isDocumentAwaited()) sourceEditor.focus();
+  else if (sourceEditor && !isResting) sourceEditor.focus();
   else elements.earlyKeys.focus({ preventScroll: true });
 }

@@ -2,13 +2,14 @@ import { elements } from '../../core/elements.js';
 import { setInert } from '../../core/focus.js';
 import { WRITE_LIMIT_MS } from '../../core/requests.js';
 import { writeEarlyKeys } from '../../document/early-keys.js';
+import { focusActiveDocumentSurface } from '../../document/focus.js';
 
 let limit: number | undefined;
 
 function setRemoteMergeLock(isLocked: boolean): void {
   clearTimeout(limit);
   if (isLocked) limit = window.setTimeout(setRemoteMergeLock, WRITE_LIMIT_MS, false);
-  const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover, earlyKeys } = elements;
+  const { documentWorkspace, sourceEditorPane, imagePopover, linkPopover } = elements;
   const isWriting = document.activeElement?.matches('.cm-content') === true;
   const surfaces = [sourceEditorPane, imagePopover, linkPopover, elements.frontmatterFieldPopover];
   for (const surface of surfaces) setInert(surface, isLocked);
@@ -16,7 +17,7 @@ function setRemoteMergeLock(isLocked: boolean): void {
   documentWorkspace.classList.toggle('is-applying-remote-merge', isLocked);
   documentWorkspace.ariaBusy = isLocked ? 'true' : null;
   // What is typed meanwhile is written afterwards.
-  if (isLocked && isWriting) earlyKeys.focus({ preventScroll: true });
+  if (isLocked && isWriting) focusActiveDocumentSurface();
   else if (!isLocked) writeEarlyKeys();
 }
 
@@ -25,7 +26,9 @@ function setRemoteMergeLock(isLocked: boolean): void {
  * a slow one: what they write then is joined with it when it is saved.
  */
 export async function whileMergeLocked(merge: () => Promise<void>): Promise<void> {
-  setRemoteMergeLock(true);
+  // Words in an open table cell come into the text later, whatever that is by then.
+  const isInCell = document.activeElement?.matches('.cm-live-table-cell-editor') === true;
+  if (!isInCell) setRemoteMergeLock(true);
   try {
     await merge();
   } finally {

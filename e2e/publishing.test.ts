@@ -90,41 +90,34 @@ test('what a colleague changed is marked in the open document', async () => {
   expect(textOfMerge).toBe('# Team notesOld.');
 });
 
-test('a merge takes no letter from who writes in a table, nor from who comes back to write', async () => {
+test.for([
+  { place: 'a table cell', leave: '.cm-live-table td', comeBack: '', written: 'Read' },
+  { place: 'the preview', leave: '#mode-preview', comeBack: '#mode-live', written: 'Notes' },
+  { place: 'a menu', leave: '#document-actions-more', comeBack: 'Escape', written: 'Notes' },
+])('a merge takes no letter from a writer who is in $place when it begins', async (row) => {
+  const { leave, comeBack, written } = row;
   const text = '# Notes\n\n| Task |\n|---|\n| Read |\n\nOld.\n';
   const { page, publish, primary, root } = await openShared({ 'README.md': text });
-  const duringNextMerge = (write: () => Promise<void>) =>
-    page.route(
-      '**/api/git-apply-prepared-remote-merge?*',
-      async (route) => {
-        await write();
-        await route.continue();
-      },
-      { times: 1 },
-    );
-  const hasText = (expected: string) =>
-    eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(expected);
   await page.click('#mode-live');
-  await page.click('.cm-live-table td');
-  await publish('README.md', text.replace('Old.', 'New.'));
-  await duringNextMerge(() => page.keyboard.type(' it'));
-  await primary.click();
-  await page.waitForSelector('.cm-line:has-text("New.")');
-  await page.keyboard.type(' now');
-  await page.keyboard.press('Enter');
-  const written = text.replace('Read', 'Read it now');
-  await hasText(written.replace('Old.', 'New.'));
-
   await page.click('.cm-line:has-text("Notes")');
   await page.keyboard.press('End');
-  await page.click('#mode-preview');
-  await publish('README.md', text.replace('Old.', 'Newer.'));
-  await duringNextMerge(async () => {
-    await page.click('#mode-live');
-    await page.keyboard.type(' of all');
+  await publish('README.md', text.replace('Old.', 'New.'));
+  await page.route('**/api/git-prepare-remote-merge?*', async (route) => {
+    await page.click(leave);
+    await route.continue();
   });
-  await page.evaluate(() => document.querySelector<HTMLElement>('#git-sync-open')?.click());
-  await hasText(written.replace('Notes', 'Notes of all').replace('Old.', 'Newer.'));
+  await page.route('**/api/git-apply-prepared-remote-merge?*', async (route) => {
+    if (comeBack === 'Escape') await page.keyboard.press(comeBack);
+    else if (comeBack) await page.click(comeBack);
+    await page.keyboard.type(' all');
+    await route.continue();
+  });
+  await primary.click();
+  await page.waitForSelector('.cm-line:has-text("New.")');
+  if (!comeBack) await page.keyboard.press('Enter');
+  await eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(
+    text.replace('Old.', 'New.').replace(written, `${written} all`),
+  );
 });
 
 test('what could not be published waits, and goes with the next try', async () => {

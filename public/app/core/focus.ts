@@ -1,4 +1,5 @@
 // A pressed button rests while its work runs, and the browser takes the focus from it.
+import { elements } from './elements.js';
 
 /** Gets the focus when the work is done. */
 let resting: Element | null = null;
@@ -18,6 +19,8 @@ export const focusedOrResting = (): Element | null => focusedElement() ?? restin
  * table cell that is left is selected in the editor.
  */
 function successorOf(element: HTMLElement): HTMLElement | null {
+  // While a merge has the document, the keys for its text wait.
+  if (element.matches('.cm-content') && elements.sourceEditorPane.inert) return elements.earlyKeys;
   if (element.isConnected) return element;
   if (element.matches('.cm-live-table-cell-editor')) return document.querySelector('.cm-content');
   const { treePath } = element.dataset;

@@ -92,10 +92,11 @@ test('what a colleague changed is marked in the open document', async () => {
 
 test.for([
   { place: 'a table cell', leave: '.cm-live-table td', comeBack: '', written: 'Read' },
+  { place: 'a selected cell', leave: '.cm-live-table td', comeBack: '', written: 'Read' },
   { place: 'the preview', leave: '#mode-preview', comeBack: '#mode-live', written: 'Notes' },
   { place: 'a menu', leave: '#document-actions-more', comeBack: 'Escape', written: 'Notes' },
 ])('a merge takes no letter from a writer who is in $place when it begins', async (row) => {
-  const { leave, comeBack, written } = row;
+  const { place, leave, comeBack, written } = row;
   const text = '# Notes\n\n| Task |\n|---|\n| Read |\n\nOld.\n';
   const { page, publish, primary, root } = await openShared({ 'README.md': text });
   await page.click('#mode-live');
@@ -104,6 +105,7 @@ test.for([
   await publish('README.md', text.replace('Old.', 'New.'));
   await page.route('**/api/git-prepare-remote-merge?*', async (route) => {
     await page.click(leave);
+    if (place === 'a selected cell') await page.keyboard.press('Enter');
     await route.continue();
   });
   await page.route('**/api/git-apply-prepared-remote-merge?*', async (route) => {

@@ -26,9 +26,9 @@ function setRemoteMergeLock(isLocked: boolean): void {
  * a slow one: what they write then is joined with it when it is saved.
  */
 export async function whileMergeLocked(merge: () => Promise<void>): Promise<void> {
-  // Words in an open table cell come into the text later, whatever that is by then.
-  const isInCell = document.activeElement?.matches('.cm-live-table-cell-editor') === true;
-  if (!isInCell) setRemoteMergeLock(true);
+  // Cells and components keep their keys: what these write is joined with the merge in any case.
+  const isBesideText = document.activeElement?.closest('[data-keys-beside-text]');
+  if (!isBesideText) setRemoteMergeLock(true);
   try {
     await merge();
   } finally {

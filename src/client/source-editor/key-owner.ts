@@ -31,7 +31,7 @@ type KeyOwner = PressedSource | SelectedCells;
 
 const keysGivenEffect = StateEffect.define<KeyOwner | null>();
 
-const isTakenBack = (transaction: Transaction): boolean =>
+const isUndo = (transaction: Transaction): boolean =>
   transaction.isUserEvent('undo') || transaction.isUserEvent('redo');
 
 /** Where a transaction has changed the text. */
@@ -81,7 +81,7 @@ const keyOwner = StateField.define<KeyOwner | null>({
     const { effects, docChanged, selection } = transaction;
     const given = effects.findLast((effect) => effect.is(keysGivenEffect));
     if (given) return given.value;
-    if (docChanged && isTakenBack(transaction)) return ownerOfChange(transaction);
+    if (docChanged && isUndo(transaction)) return ownerOfChange(transaction);
     if (effects.some((effect) => effect.is(documentLoadedEffect))) return null;
     // What was asked for earlier takes the keys from nobody.
     if (selection && !transaction.annotation(isAnswer)) return null;
@@ -129,6 +129,7 @@ export function placeBehindOwner(state: EditorState): number | null {
   return besidePreviews(state, last);
 }
 
+/** Gives the keys back to the text, behind what had them. */
 export function returnKeys(view: EditorView): void {
   const anchor = placeBehindOwner(view.state);
   if (anchor === null) giveKeys(view, null);

@@ -14,7 +14,7 @@ interface WritingPlace {
   /** At the top of the editor. */
   readonly line: number;
   /** Of who was writing. */
-  readonly selection?: TextRange | false;
+  readonly selection?: TextRange | undefined;
 }
 
 /** For a page that goes, perhaps to load itself anew. */
@@ -23,7 +23,7 @@ export function rememberWritingPlace(): void {
   if (!sourceEditor || !isEditingModeName(state.mode)) return;
   const line = sourceEditor.visibleLine() ?? 1;
   const isWriting = elements.sourceEditor.contains(document.activeElement);
-  const selection = isWriting && sourceEditor.writersRange();
+  const selection = isWriting ? sourceEditor.writersRange() : undefined;
   const place: WritingPlace = { worktreeId, path, line, selection };
   try {
     sessionStorage.setItem(STORAGE_KEY, JSON.stringify(place));
@@ -50,8 +50,8 @@ export async function resumeWriting(): Promise<void> {
   if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();
-  const { line, selection = false } = place;
-  const isWriting = selection !== false;
+  const { line, selection } = place;
+  const isWriting = selection !== undefined;
   setMode(state.mode, { persist: false, focus: isWriting });
   if (selection) state.sourceEditor?.selectText(selection);
   state.sourceEditor?.scrollToLine(line, { keepsCursor: isWriting });

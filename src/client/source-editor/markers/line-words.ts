@@ -130,13 +130,14 @@ function wordWithoutMarks(state: EditorState, position: number): SelectionRange 
  * marker and its end, a double click one without its marks.
  */
 function selectWords(view: EditorView, event: MouseEvent): MouseSelectionStyle | null {
+  if (event.button !== 0 || event.detail < 2) return null;
   const positionOf = ({ clientX: x, clientY: y }: MouseEvent) => view.posAtCoords({ x, y }, false);
   let pressed = positionOf(event);
   const word = view.state.wordAt(pressed);
   const inner = wordWithoutMarks(view.state, pressed);
   // The editor knows better what was hit beside a word.
   const isMarkedWord = event.detail === 2 && word !== null && !inner.empty && !inner.eq(word);
-  if (event.button !== 0 || (event.detail !== 3 && !isMarkedWord)) return null;
+  if (event.detail !== 3 && !isMarkedWord) return null;
   const wordsAt = isMarkedWord ? wordWithoutMarks : wordsOfLine;
   return {
     update({ changes }) {

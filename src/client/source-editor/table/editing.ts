@@ -295,15 +295,14 @@ export function createTableEditing(
       return;
     }
     const change = { before: startState.doc, after: state.doc, changes };
+    const moved = movedPosition(change, open);
+    if (moved) {
+      field = { ...open, ...moved };
+      return;
+    }
     const isRowThere = movedCell(change, open) !== null;
     // Without its table a cell has no place: line 0 is none.
-    field = {
-      ...open,
-      ...(movedPosition(change, open) ?? {
-        startLine: 0,
-        lostRow: lostRowOf(change, open, { isRowThere }),
-      }),
-    };
+    field = { ...open, startLine: 0, lostRow: lostRowOf(change, open, { isRowThere }) };
   }
 
   return {

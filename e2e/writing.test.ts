@@ -241,25 +241,40 @@ test('who writes goes on in their line, whatever they press or open in between',
     .toMatch(/^# Readme\n[^]*One two three four and five six\s*$/);
 });
 
-test('who wrote in a table or has pressed a component goes on below it after a reload', async () => {
-  const { page, root } = await openWorkbench({
-    files: {
-      'README.md':
-        '# Notes\n\n| Task |\n|---|\n| Read |\n\nThen.\n\n<DecisionBox>\nYes.\n</DecisionBox>\n\nEnd.\n',
+test.each([
+  ['a reload', (page: Page) => page.reload()],
+  [
+    'a look at another document',
+    async (page: Page) => {
+      await page.click('[data-tree-path="plan.md"]');
+      await page.locator('.cm-line', { hasText: 'Plan' }).waitFor();
+      await page.click('#history-back');
+      await page.locator('.cm-live-table').waitFor();
     },
-    address: '/?file=README.md',
-  });
-  await page.click('#mode-live');
-  for (const [pressed, word] of [
-    ['.cm-live-table td', 'first'],
-    ['.cm-live-block-preview-mdx .cm-live-block-preview-card', 'second'],
-  ] as const) {
-    await page.click(pressed);
-    await page.reload();
-    await page.locator('.cm-content:focus').waitFor();
-    await page.keyboard.type(word);
-  }
-  await expect
-    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
-    .toMatch(/Read \|\s+first\s+Then\.[^]*<\/DecisionBox>\s+second\s+End\./);
-});
+  ],
+])(
+  'who wrote in a table or has pressed a component goes on below it after %s',
+  async (_, leave) => {
+    const { page, root } = await openWorkbench({
+      files: {
+        'README.md':
+          '# Notes\n\n| Task |\n|---|\n| Read |\n\nThen.\n\n<DecisionBox>\nYes.\n</DecisionBox>\n\nEnd.\n',
+        'plan.md': '# Plan\n',
+      },
+      address: '/?file=README.md',
+    });
+    await page.click('#mode-live');
+    for (const [pressed, word] of [
+      ['.cm-live-table td', 'first'],
+      ['.cm-live-block-preview-mdx .cm-live-block-preview-card', 'second'],
+    ] as const) {
+      await page.click(pressed);
+      await leave(page);
+      await page.locator('.cm-content:focus').waitFor();
+      await page.keyboard.type(word);
+    }
+    await expect
+      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+      .toMatch(/Read \|\s+first\s+Then\.[^]*<\/DecisionBox>\s+second\s+End\./);
+  },
+);

@@ -2,7 +2,7 @@ import { type StateEffect, Transaction } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import type { SourceEditor } from '../../../types/source-editor.js';
-import { areKeysForText } from '../key-owner.js';
+import { areKeysForText, placeBehindOwner } from '../key-owner.js';
 import { documentLoadedEffect } from '../late-insertion.js';
 import type { LiveTableInteraction } from '../live-context.js';
 import { remoteMergeHighlightEffect } from '../page-marks/merge-light.js';
@@ -103,7 +103,8 @@ export function loadTexts({
   function rememberPlace(): void {
     const { doc, selection } = view.state;
     if (!view.state.field(isCursorPut)) return;
-    leftPlaces.set(loadedDocument, { text: doc.toString(), cursor: selection.main.head });
+    const cursor = placeBehindOwner(view.state) ?? selection.main.head;
+    leftPlaces.set(loadedDocument, { text: doc.toString(), cursor });
   }
 
   /** Whoever comes back to a document goes on in their line, unless that has gone. */

@@ -1,3 +1,5 @@
+import { constants } from 'node:fs';
+import { copyFile, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import { entryStatus } from '../repository/entry-types.js';
 import type { GitCommandRunner, GitRunner } from './git-command.js';
@@ -30,6 +32,16 @@ export async function runOnIndex(
   const environment = { GIT_INDEX_FILE: indexPath };
   const input = paths && { input: paths.map((file) => `${file}\0`).join('') };
   return (await run(repoRoot, args, { environment, ...input })).stdout;
+}
+
+/**
+ * Keeps the time of the index, too. A file may have been saved once more in that second: Git reads it to be
+ * sure, and takes all others for unchanged that have the same size as before.
+ */
+export async function copyIndex(from: string, to: string): Promise<void> {
+  const { atimeMs, mtimeMs } = await stat(from);
+  await copyFile(from, to, constants.COPYFILE_FICLONE);
+  await utimes(to, atimeMs / 1000, mtimeMs / 1000);
 }
 
 async function filesTakenOut(repoRoot: string, gitRunner: GitRunner): Promise<string[]> {

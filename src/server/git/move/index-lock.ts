@@ -1,7 +1,8 @@
-import { copyFile, link, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { link, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isExistingEntry } from '../../repository/paths.js';
+import { copyIndex } from '../git-index.js';
 
 /**
  * Git's own lock: while it is held nobody can stage, commit or switch the branch. The lock is also
@@ -24,7 +25,7 @@ const ownName = (folder: string) => path.join(folder, 'index.lock');
 function heldLock(gitFolder: string): IndexLock {
   const lock = lockPath(gitFolder);
   return {
-    fill: (indexPath) => copyFile(indexPath, lock),
+    fill: (indexPath) => copyIndex(indexPath, lock),
     install: () => rename(lock, path.join(gitFolder, 'index')),
     release: () => rm(lock, { force: true }),
   };

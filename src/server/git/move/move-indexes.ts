@@ -1,10 +1,8 @@
-import { constants } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
 import path from 'node:path';
 import { entryStatus } from '../../repository/entry-types.js';
-import { isMissingEntry } from '../../repository/paths.js';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import {
+  copyIndex,
   type PrivateIndex,
   readPrivateFiles,
   resetIndex,
@@ -23,15 +21,6 @@ interface MoveIndexes {
   /** Takes the place of the user's index. */
   readonly next: PrivateIndex;
   readonly overlooked: ReadonlySet<string>;
-}
-
-async function copyIndex(from: string, to: string): Promise<void> {
-  try {
-    await copyFile(from, to, constants.COPYFILE_FICLONE);
-  } catch (error) {
-    // Without an index, all files count as deleted.
-    if (!isMissingEntry(error)) throw error;
-  }
 }
 
 /** The index alone knows which files hold the marks of a conflict; without it they would be published. */
@@ -60,7 +49,9 @@ export async function prepareIndexes(
     const replaced = entries
       .map((entry) => entry.path)
       .filter((file) => overlooked.has(file) && entryStatus(path.join(repoRoot, file)));
-    await copyIndex(path.join(gitFolder, 'index'), present.indexPath);
+    // Without an index, all files count as deleted.
+    const usersIndex = path.join(gitFolder, 'index');
+    if (entryStatus(usersIndex)) await copyIndex(usersIndex, present.indexPath);
     await unmark(present, replaced);
     await runOnIndex(present, ['read-tree', '--reset', '-i', files?.from ?? from]);
 

@@ -1,4 +1,4 @@
-import { appendFile, mkdir, open, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, open, readdir, rm, symlink, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { queueWrite } from '../../write-queue.js';
@@ -86,6 +86,23 @@ test.each([
   expect(await user.read(file)).toBe('mine\n');
   await expectNothingMoved(user, head);
 });
+
+test.each(['a.md', 'b.md'])(
+  'a file saved in the second of the last look at it keeps its text when others changed %s',
+  async (incoming) => {
+    const { user, commit } = await behindClone({ [incoming]: 'two\n' });
+    const inThatSecond = (file: string) => utimes(path.join(user.root, file), 1e9, 1e9);
+    await user.git('config', 'core.trustCTime', 'false');
+    await inThatSecond('a.md');
+    await user.git('update-index', '--refresh');
+    await inThatSecond('.git/index');
+    await user.write('a.md', 'ONE\n');
+    await inThatSecond('a.md');
+    await fastForward({ repoRoot: user.root, commit });
+    expect(await user.read('a.md')).toBe('ONE\n');
+    expect(await user.git('status', '--porcelain')).toBe('M a.md');
+  },
+);
 
 test('no file is written through a link that stands for its folder', async () => {
   const { user, commit, head } = await behindClone({ 'private/a.md': 'theirs\n' });

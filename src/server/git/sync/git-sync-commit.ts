@@ -1,4 +1,4 @@
-import { copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
@@ -6,6 +6,7 @@ import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { addAll, allBut } from '../git-add-all.js';
 import { type GitRunner, literalPath } from '../git-command.js';
+import { copyIndex } from '../git-index.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
@@ -151,7 +152,7 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
   try {
     const indexPath = path.join(folder, 'index');
-    await copyFile(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
+    await copyIndex(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
     await commitStaged(run, preparation, isEverything, indexPath);
   } finally {
     await rm(folder, { recursive: true, force: true });

@@ -41,7 +41,7 @@ export async function pathsToLeaveOut(
 }
 
 /** Whether Git finds the path by its name; others it finds by a pattern. */
-const isReadable = (file: string) => !file.includes('\uFFFD');
+export const isReadable = (file: string) => !file.includes('\uFFFD');
 
 /** Everything but some paths, as Git reads it from a file. */
 export function allBut(paths: readonly string[]): readonly string[] {

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { addAll, allBut } from '../git-add-all.js';
+import { addAll, allBut, isReadable } from '../git-add-all.js';
 import { type GitRunner, literalPath } from '../git-command.js';
 import { copyIndex } from '../git-index.js';
 import { pathsWithOrigins } from '../git-selection.js';
@@ -13,6 +13,7 @@ import { refusal, runStep } from '../git-step.js';
 import { pathsFromFile, withTextFile } from '../git-text-file.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { assertNoGitOperationInProgress } from './git-preflight.js';
+import type { WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.js';
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
@@ -58,6 +59,7 @@ interface StagedFile {
   readonly before: string;
   readonly after: string;
   readonly isDeleted: boolean;
+  readonly isInConflict: boolean;
 }
 
 async function stagedFiles(
@@ -71,17 +73,20 @@ async function stagedFiles(
   return fields.flatMap((field, index) => {
     const file = fields[index + 1];
     if (!field.startsWith(':') || index % 2 === 1 || file === undefined) return [];
-    const [mode = '', newMode = '', id = '', newId = ''] = field.slice(1).split(' ');
+    const [mode = '', newMode = '', id = '', newId = '', status] = field.slice(1).split(' ');
     return [
       {
         path: file,
         before: `${mode} ${id}\t${file}\0`,
         after: `${newMode} ${newId}\t${file}\0`,
         isDeleted: newMode === '000000',
+        isInConflict: status === 'U',
       },
     ];
   });
 }
+
+const versionsBefore = (files: readonly StagedFile[]) => files.map((file) => file.before);
 
 /** Makes an index hold these versions of files. */
 async function stageVersions(
@@ -112,11 +117,15 @@ async function commitStaged(
     return selected.has(name) && !(file.isDeleted && present.has(name));
   };
   const staged = await stagedFiles(run, git);
-  const others = staged.filter((file) => !isSelected(file)).map((file) => file.before);
+  const others = staged.filter((file) => !isSelected(file));
   // What came since the selection, such as a private file under another name, would seem to be somebody's
-  // choice in the next sync.
-  if (isEverything) await stageVersions(run, others);
-  await stageVersions(run, others, environment);
+  // choice in the next sync. Conflicts, and files taken out of the index alone, are not of the sync's making.
+  const ownMaking = others.filter(
+    ({ path: file, isInConflict, isDeleted }) =>
+      !isInConflict && !(isDeleted && entryStatus(path.join(run.repo.root, file))),
+  );
+  if (isEverything) await stageVersions(run, versionsBefore(ownMaking));
+  await stageVersions(run, versionsBefore(others), environment);
   const [tree] = await Promise.all([
     runStep(run, 'commit', git, ['write-tree']),
     assertHeadUnmoved(run, worktree.head),
@@ -137,10 +146,43 @@ async function commitStaged(
   );
 }
 
+type IndexEntries = ReadonlyMap<string, string>;
+
+/** What the user's index holds of each file, as "update-index" reads it. */
+async function readIndex(run: SyncRun): Promise<IndexEntries> {
+  const { stdout } = await runStep(run, 'add', run.gitRunner, ['ls-files', '--stage', '-z']);
+  const entries = stdout.matchAll(/[^\t]*\t([^\0]*)\0/g);
+  return new Map(Array.from(entries, ([entry, file = '']) => [file, entry]));
+}
+
+/**
+ * Takes back what a sync staged, unless somebody has staged it anew. The next one would take a new file for
+ * added by hand, and publish it though it is ignored by then.
+ */
+async function unstage(
+  run: SyncRun,
+  { head, changes }: WorktreeCapture,
+  found: IndexEntries,
+  staged: IndexEntries,
+): Promise<void> {
+  const now = await readIndex(run);
+  if ((await run.guard.currentHead()) !== head) return;
+  const versions = changes.flatMap(({ path: file, rawStatus }) => {
+    const [before, after] = [found.get(file), staged.get(file)];
+    const isOwn = before !== after && after === now.get(file);
+    // There is no such line for a file that somebody only intends to add.
+    if (!isOwn || rawStatus === ' A' || !isReadable(file)) return [];
+    // With no mode Git takes a file out.
+    return before ?? after?.replace(/^\d+/, '0') ?? [];
+  });
+  await stageVersions(run, versions);
+}
+
 /** Commits the selected files, and leaves out whatever else is staged, also while the hooks run. */
 export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
   const { worktree } = preparation;
-  await Promise.all([
+  const [found] = await Promise.all([
+    readIndex(run),
     // After a merge other files may be private than those that were looked for.
     assertHeadUnmoved(run, worktree.head),
     // Somebody may have begun one since the preflight, and the marks of its conflicts stand there.
@@ -149,11 +191,15 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
   const isEverything = unselectedChanges(run, worktree.changes).length === 0;
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
+  const staged = await readIndex(run);
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
   try {
     const indexPath = path.join(folder, 'index');
     await copyIndex(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
     await commitStaged(run, preparation, isEverything, indexPath);
+  } catch (error) {
+    await unstage(run, worktree, found, staged).catch(() => undefined);
+    throw error;
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

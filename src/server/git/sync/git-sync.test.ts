@@ -561,12 +561,14 @@ describe('while others work on', () => {
   });
 
   test('publishes no file that appeared after the selection, and none as deleted', async () => {
-    const { user } = await useGitFixture({ files: { 'b.md': '' } });
+    const { user } = await useGitFixture({ files: { 'b.md': '', 'same.md': '' } });
     await user.write('a.md', 'a');
     await user.write('b.md', 'b');
     const git = slipIn('add', async () => {
       await user.write('late.md', 'draft');
-      await rename(path.join(user.root, 'b.md'), path.join(user.root, 'c.md'));
+      for (const file of ['b.md', 'same.md']) {
+        await rename(path.join(user.root, file), path.join(user.root, `new ${file}`));
+      }
     });
     expect(await sync(user, { allChanges: true, git })).toMatchObject({
       ok: true,
@@ -575,6 +577,27 @@ describe('while others work on', () => {
       driftKind: 'post_commit_changed',
     });
     expect(await changedFiles(user)).toBe('A\ta.md');
+    expect(await user.git('diff', '--cached', '--name-only')).toBe('');
+  });
+
+  test('leaves a conflict and a file taken out of the index to who made them meanwhile', async () => {
+    const { user } = await useGitFixture({ files: { 'b.md': '', 'secret.env': '' } });
+    await user.write('b.md', 'stashed');
+    await user.git('stash', '--quiet');
+    await user.publish({ 'b.md': 'other' });
+    await user.write('a.md', '');
+    await user.write('secret.env', 'password');
+    const git: typeof runGitCommand = async (cwd, args, options) => {
+      const result = await runGitCommand(cwd, args, options);
+      if (args.includes('add')) {
+        await user.git('rm', '--quiet', '--cached', 'secret.env');
+        await user.git('stash', 'pop').catch(() => '');
+      }
+      return result;
+    };
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: true });
+    expect(await user.git('status', '--porcelain', 'b.md')).toBe('UU b.md');
+    expect(await user.git('ls-files', 'secret.env')).toBe('');
   });
 
   test('publishes what a hook corrects, but nothing that an agent stages meanwhile', async () => {
@@ -589,6 +612,23 @@ describe('while others work on', () => {
     expect(await user.git('show', 'HEAD:a.md')).toBe('corrected');
     expect(await user.git('status', '--porcelain')).toBe('A  late.md');
   });
+
+  test.each(['add', 'commit'])(
+    'leaves staged what was, and what an agent stages, when "%s" fails',
+    async (command) => {
+      const { user } = await useGitFixture({ files: { 'a.md': '' } });
+      await user.write('a.md', 'staged');
+      await user.git('add', 'a.md');
+      for (const file of ['a.md', 'agent.md', 'new.md']) await user.write(file, 'later');
+      const git = slipIn(command, async () => {
+        await user.write('agent.md', 'newer');
+        await user.git('add', 'agent.md');
+        throw new Error('refused');
+      });
+      expect(await sync(user, { allChanges: true, git })).toMatchObject({ step: command });
+      expect(await user.git('status', '--porcelain')).toBe('MM a.md\nA  agent.md\n?? new.md');
+    },
+  );
 
   test.each(['add', 'merge-tree', 'push'])(
     'a branch switched before "%s" gets no commit of the sync',

@@ -114,6 +114,22 @@ test.runIf(process.platform === 'linux')(
 );
 
 test.runIf(process.platform === 'linux')(
+  'no name of a file that is ignored since keeps a sync from its end',
+  async () => {
+    const { user, originRoot } = await useGitFixture();
+    const sync = async () => syncSelectedFiles({ repo: await user.info(), allChanges: true });
+    await user.write(':!a.env', 'password');
+    await writeFile(oldName(user.root, '.env'), '');
+    await user.git('remote', 'set-url', '--push', 'origin', `${originRoot}x`);
+    expect(await sync()).toMatchObject({ step: 'push' });
+    await user.git('remote', 'set-url', '--push', 'origin', originRoot);
+    await user.write('.gitignore', '*.env\n');
+    expect(await sync()).toMatchObject({ ok: true });
+    expect(await user.git('ls-tree', '--name-only', 'origin/main')).not.toContain('a.env');
+  },
+);
+
+test.runIf(process.platform === 'linux')(
   'a published name that is not in UTF-8 is told of, and another one ends it',
   async () => {
     const { user, colleague } = await useGitFixture();

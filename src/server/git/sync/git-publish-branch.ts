@@ -18,6 +18,7 @@ import { replaySyncs } from './git-replay.js';
 import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js';
 import { failurePayload, type GitSyncRepository } from './git-sync-result.js';
 import type { PublicationRun } from './git-sync-run.js';
+import { takeIgnoredOut } from './ignored-since.js';
 import { assertNamedBranch, checkoutChanged } from './publication-target.js';
 
 interface PublishBranchOptions extends MessageLanguage, PublicationConsent {
@@ -53,11 +54,11 @@ export async function publishCurrentBranch({
     assertNamedBranch(repo.branch, named, run);
     await preflightGitSync(run, gitRunner, operationPathExists);
     const changes = await readRepositoryChanges(repo.root, runnerAt('status', gitRunner));
-    if (changes.length > 0) {
-      throw refusal('validate', translate('error.uncommittedBeforePublish'));
-    }
     const { commit: head, branch } = await readCheckout(repo, gitRunner);
     if (branch !== repo.branch) throw checkoutChanged(repo.branch, branch, run);
+    if (changes.length > 0 || (await takeIgnoredOut(run, { head, changes })).length > 0) {
+      throw refusal('validate', translate('error.uncommittedBeforePublish'));
+    }
     const hasUpstream = await hasUpstreamBranch(repo, gitRunner);
     const hasRemote = await fetchPublicationTarget(run, gitRunner);
     const remote = hasRemote ? await readRemotePosition(run, gitRunner) : null;

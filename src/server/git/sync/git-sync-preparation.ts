@@ -15,6 +15,7 @@ import {
 import { syncStateDriftKind, type WorktreeCapture } from './git-sync-guard.js';
 import { gitSyncTranslator } from './git-sync-messages.js';
 import type { SyncRun } from './git-sync-run.js';
+import { takeIgnoredOut } from './ignored-since.js';
 import { countWaitingCommits } from './waiting-commits.js';
 
 /** What a sync knows of the worktree and its remote before it commits. */
@@ -115,6 +116,12 @@ export async function prepareSync(
       pathsToLeaveOut(run.repo.root, runnerAt('status', run.gitRunner)),
     ]);
     assertReplayable(run, changes, remote);
+    const ignored = remote?.ahead === 0 ? [] : await takeIgnoredOut(run, current);
+    if (ignored.length > 0) {
+      // They are changes now, like deleted files.
+      run.files = [...run.files, ...ignored];
+      continue;
+    }
     const drift = syncStateDriftKind(worktree, current);
     if (drift !== 'none') run.driftKind = drift;
     // Who writes on is not kept waiting: their files are committed as they are then, and no others.

@@ -449,6 +449,37 @@ describe('a commit that did not reach the remote', () => {
     await publish();
   });
 
+  test('leaves without a file that is ignored by now, but with one that always was', async () => {
+    const { user } = await useGitFixture({ files: { '.gitignore': '*.pdf\n' } });
+    const git = slipIn('push', () => Promise.reject(new Error('refused')));
+    await user.write('.env', 'password');
+    await user.write('a.pdf', '');
+    await user.git('add', '--force', 'a.pdf');
+    await user.write('docs/a.md', '');
+    expect(await sync(user, { allChanges: true, git })).toMatchObject({ step: 'push' });
+    await user.write('.git/info/exclude', '.env\n');
+    await user.git('gc', '--quiet');
+    await rename(path.join(user.root, 'docs'), path.join(user.root, 'texts'));
+    await symlink('texts', path.join(user.root, 'docs'));
+    const agent = slipIn('fetch', async () => {
+      await user.write('.gitignore', '*.pdf\n*.png\n');
+      await user.write('b.png', '');
+      await user.git('add', '--force', 'b.png');
+    });
+    const result = await sync(user, { allChanges: true, git: agent });
+    expect(result).toMatchObject({ ok: true, remainingChanges: false });
+    expect((await changedFiles(user, 'origin/main')).split('\n')).toEqual([
+      'M\t.gitignore',
+      'A\ta.pdf',
+      'A\tb.png',
+      'A\tdocs',
+      'A\ttexts/a.md',
+    ]);
+    expect(await user.read('.env')).toBe('password');
+    await user.write('.env', 'other password');
+    expect(await sync(user)).toMatchObject({ step: 'validate' });
+  });
+
   test('waits while Git cannot tell who made it', async () => {
     const { user } = await waitingClone();
     await user.write('a.md', '');

@@ -1,0 +1,103 @@
+import { statSync } from 'node:fs';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { isExternalCommandExit } from '../../external-command.js';
+import { worktreeGitFolder } from '../../repository/head-files.js';
+import { queueGitOperation } from '../../write-queue.js';
+import { isReadable } from '../git-add-all.js';
+import { takeOutOfIndex } from '../git-index.js';
+import { foldersOf } from '../hidden-files.js';
+import { readCommittedFile } from '../object-reader.js';
+import type { WorktreeCapture } from './git-sync-guard.js';
+import type { PublicationRun } from './git-sync-run.js';
+import { lastKeptCommit } from './waiting-commits.js';
+
+type Worktree = Pick<WorktreeCapture, 'head' | 'changes'>;
+
+/** The new files of syncs that wait here, without those that are gone or that somebody has just added. */
+async function newFiles(
+  run: PublicationRun,
+  { head, changes }: Worktree,
+): Promise<readonly string[]> {
+  const base = head && (await lastKeptCommit(run, head));
+  if (base === head) return [];
+  const options = ['--cached', '--no-renames', '--diff-filter=A', '--name-only', '-z'];
+  const listing = base === '' ? ['ls-files', '-z'] : ['diff-index', ...options, base, '--'];
+  const files = (await run.gitRunner(run.repo.root, listing)).stdout.split('\0').filter(Boolean);
+  const others = changes.filter(({ status }) => status === 'added' || status === 'deleted');
+  const left = new Set(others.map((change) => change.path));
+  return files.filter((file) => !left.has(file) && isReadable(file));
+}
+
+/**
+ * Those of the files that a folder's rules ignore, each with its rule. No commit has the rules for this
+ * computer alone: they count when they were saved before that time.
+ */
+async function ignoredFiles(
+  { repo: { root }, commandRunner }: PublicationRun,
+  files: readonly string[],
+  folder = root,
+  savedBeforeMs = Infinity,
+): Promise<ReadonlyMap<string, string>> {
+  const args = ['check-ignore', '--no-index', '--verbose', '-z', '--stdin'];
+  // It takes no other mark for a literal path.
+  const input = files.map((file) => `./${file}\0`).join('');
+  const environment = { GIT_WORK_TREE: folder };
+  const ignored = new Map<string, string>();
+  try {
+    const { stdout } = await commandRunner(root, args, { environment, input });
+    const answers = stdout.matchAll(/([^\0]*)\0\d+\0([^\0]*)\0\.\/([^\0]*)\0/g);
+    for (const [, source = '', rule = '', file = ''] of answers) {
+      const isThere = !path.isAbsolute(source) || statSync(source).mtimeMs < savedBeforeMs;
+      if (isThere && !rule.startsWith('!'))
+        ignored.set(file, `${path.resolve(root, source)}: ${rule}`);
+    }
+  } catch (error) {
+    if (!isExternalCommandExit(error, 1)) throw error;
+  }
+  return ignored;
+}
+
+/** The same with the rules as they were when the branch got its last commit. */
+async function ignoredBefore(
+  run: PublicationRun,
+  head: string,
+  files: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  const { root } = run.repo;
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-rules-'));
+  try {
+    for (const place of new Set(['', ...files.flatMap(foldersOf)])) {
+      await mkdir(path.join(folder, place), { recursive: true });
+      const rules = await readCommittedFile(root, head, `${place}.gitignore`);
+      await writeFile(path.join(folder, place, '.gitignore'), rules ?? '');
+    }
+    const time = ['log', '-1', '--no-show-signature', '--format=%ct', head, '--'];
+    const seconds = Number((await run.gitRunner(root, time)).stdout);
+    return await ignoredFiles(run, files, folder, seconds * 1000);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/**
+ * Takes new files out of the index that earlier syncs committed and new rules ignore: so they are left out
+ * like deleted ones, and stay on disk. Somebody may have added a file on purpose that was ignored before.
+ * Answers what was taken out.
+ */
+export async function takeIgnoredOut(
+  run: PublicationRun,
+  worktree: Worktree,
+): Promise<readonly string[]> {
+  const ignored = await ignoredFiles(run, await newFiles(run, worktree));
+  if (ignored.size === 0) return [];
+  const before = await ignoredBefore(run, worktree.head, [...ignored.keys()]);
+  const files = [...ignored.keys()].filter((file) => ignored.get(file) !== before.get(file));
+  const { root } = run.repo;
+  const indexPath = path.join(worktreeGitFolder(root), 'index');
+  await queueGitOperation(root, () =>
+    takeOutOfIndex({ repoRoot: root, indexPath, run: run.commandRunner }, files),
+  );
+  return files;
+}

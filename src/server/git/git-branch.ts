@@ -21,6 +21,20 @@ const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=60
 /** Without this Git is silent while a few large pictures come in, whatever it was asked to tell. */
 const TELL_ALL = ['-c', 'fetch.unpackLimit=1'];
 
+/** Where the origin had a branch "docs" once, it may have "docs/plan" now, and Git has room for one. */
+async function refsInTheWay(
+  { root }: Worktree,
+  branch: string,
+  gitRunner: GitRunner,
+): Promise<readonly string[]> {
+  const wanted = `${remoteBranchRef(branch)}/`;
+  const list = ['for-each-ref', '--format=%(refname)', remoteBranchRef('')];
+  const refs = (await gitRunner(root, list)).stdout.split('\n').filter(Boolean);
+  return refs.filter(
+    (ref) => `${ref}/` !== wanted && (wanted.startsWith(`${ref}/`) || ref.startsWith(wanted)),
+  );
+}
+
 export async function fetchBranch(
   { root }: Worktree,
   branch: string,
@@ -35,17 +49,14 @@ export async function fetchBranch(
   try {
     await fetch();
   } catch (error) {
-    const said = externalCommandOutput(error);
-    if (!/cannot lock ref/i.test(said)) throw error;
-    // Where the origin had a branch "docs" once, it may have "docs/plan" now, and Git has room for one.
-    const [, gone] = /'(refs\/remotes\/origin\/[^']+)' exists/.exec(said) ?? [];
-    if (gone === undefined) {
-      // An editor that fetches in the same moment moves the ref first.
-      await fetch();
-    } else {
+    // Gits since 2.51 do not name the ref that is in the way.
+    if (!/cannot lock ref|local refs could not be updated/i.test(externalCommandOutput(error)))
+      throw error;
+    for (const gone of await refsInTheWay({ root }, branch, gitRunner)) {
       await gitRunner(root, ['update-ref', '-d', gone]);
-      await fetchBranch({ root }, branch, gitRunner);
     }
+    // Or an editor that fetches in the same moment has moved the ref first.
+    await fetch();
   }
 }
 

@@ -135,12 +135,22 @@ export async function pushCommit(
   if (remote && !(await isAncestor(repo, remote.commit, commit, git))) {
     throw refusal('push', gitSyncTranslator(language)('error.overtaken'));
   }
-  const lease = (await hasMirrors({ repo }, git))
-    ? []
-    : [`--force-with-lease=${target}:${remote?.commit ?? ''}`];
+  const isMirrored = await hasMirrors({ repo }, git);
+  const lease = isMirrored ? [] : [`--force-with-lease=${target}:${remote?.commit ?? ''}`];
   // With no id in front Git would delete the remote branch.
   const refspec = `${parseGitOid(commit)}:${target}`;
-  await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);
+  try {
+    await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);
+  } catch (error) {
+    if (isMirrored) {
+      // Git remembers as the origin's what only a mirror took. A new ref has no log of it, by which the
+      // next fetch would seem to find it taken off.
+      const remembered = remoteBranchRef(repo.branch);
+      await gitRunner(repo.root, ['update-ref', '-d', remembered]);
+      if (remote) await gitRunner(repo.root, ['update-ref', remembered, remote.commit]);
+    }
+    throw error;
+  }
 }
 
 /** Written as settings, since Git's own command refuses in a clone of one other branch. */

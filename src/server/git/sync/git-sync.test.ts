@@ -521,6 +521,27 @@ describe('a commit that did not reach the remote', () => {
     expect(await sync(user)).toMatchObject({ ok: true, publishedHead: commit });
   });
 
+  test.each(['main', 'new'])(
+    'is published when only a mirror took the branch "%s"',
+    async (branch) => {
+      const { colleague: user, originRoot, folder } = await useGitFixture();
+      const mirror = path.join(folder, 'mirror.git');
+      await user.git('clone', '--quiet', '--bare', originRoot, mirror);
+      for (const url of [originRoot, mirror]) {
+        await user.git('remote', 'set-url', '--add', '--push', 'origin', url);
+      }
+      await mkdir(path.join(originRoot, 'hooks'));
+      const hook = path.join(originRoot, 'hooks/pre-receive');
+      await writeFile(hook, '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+      await user.git('switch', '--quiet', '--force-create', branch);
+      await user.write('a.md', '');
+      const options = { allChanges: true, createsBranch: true };
+      expect(await sync(user, options)).toMatchObject({ step: 'push' });
+      await rm(hook);
+      expect(await sync(user, options)).toMatchObject({ ok: true });
+    },
+  );
+
   test('leaves staged what somebody staged beside it', async () => {
     const { user } = await waitingClone();
     await user.write('b.md', 'staged');

@@ -19,3 +19,12 @@ export function countChangedWords(before: string, after: string): ChangedWords {
   }
   return { deleted, written, earlier: words.length };
 }
+
+/** Which words of a text another one lacks, by their numbers. */
+export function missingWords(text: string, other: string): ReadonlySet<number> {
+  const missing = new Set<number>();
+  for (const { beforeStart, beforeEnd } of hunksBetween(wordsOf(text), wordsOf(other))) {
+    for (let word = beforeStart; word < beforeEnd; word += 1) missing.add(word);
+  }
+  return missing;
+}

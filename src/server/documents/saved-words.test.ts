@@ -1,6 +1,6 @@
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { previewRepositoryFileRename } from '../file-operations/file-rename.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
@@ -25,9 +25,6 @@ async function openSteps(): Promise<Steps> {
   const write = (text: string, file = 'a.md') => writeFile(path.join(server.root, file), text);
   const look = async (file = 'a.md') => (await server.ask(`/api/document?file=${file}`)).json();
   const save = (source: string) => server.post('/api/document?file=a.md', { source });
-  await runGitCommand(server.root, ['commit', '--quiet', '--amend', '--no-edit'], {
-    environment: { GIT_COMMITTER_DATE: '2026-01-01T00:00:00Z' },
-  });
   await write(DRAFT);
   await look();
   await save(SAVED);
@@ -40,6 +37,33 @@ const publish = async ({ git, root }: Steps) => {
   await git('remote', 'add', 'origin', `${root}/../origin.git`);
   await git('fetch', '--quiet');
 };
+
+/** Others have published a text that is not here yet. */
+const publishElsewhere = async ({ git, write }: Steps, text: string) => {
+  await write(text);
+  await git('add', 'a.md');
+  const tree = await git('write-tree');
+  const commit = await git('commit-tree', '-p', 'HEAD', '-m', 'Theirs', tree);
+  await git('push', '--quiet', 'origin', `${commit}:main`);
+  await git('branch', '--quiet', '--set-upstream-to=origin/main');
+  await git('reset', '--quiet', '--hard');
+};
+
+const writeBesideOthers = async (steps: Steps) => {
+  await publish(steps);
+  await publishElsewhere(steps, SAVED.replace('One.', 'Two.'));
+  await steps.save(`${SAVED}\nMore.\n`);
+};
+
+/** Others did so before, and wrote on elsewhere. */
+const writeWhatOthersPublished = async (steps: Steps) => {
+  await publish(steps);
+  const words = SAVED.replace('My', 'Our');
+  await publishElsewhere(steps, words.replace('One.', 'Two.'));
+  await steps.save(words);
+};
+
+const pullByHand = ({ git }: Steps) => git('pull', '--quiet', '--rebase', '--autostash');
 
 test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
   ['a reset to a text that was never shown', ({ git }) => git('reset', '--quiet', '--hard')],
@@ -76,6 +100,43 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
     },
   ],
   [
+    'a reset to what a merge has brought since',
+    async (steps) => {
+      await writeBesideOthers(steps);
+      await steps.post('/api/git-merge-remote', { allowLocalChanges: true });
+      await steps.git('reset', '--quiet', '--hard');
+    },
+  ],
+  [
+    'a reset to what was pulled by hand since',
+    async (steps) => {
+      await writeBesideOthers(steps);
+      await pullByHand(steps);
+      await steps.git('reset', '--quiet', '--hard');
+    },
+  ],
+  [
+    'a reset to what others had staged before they were saved',
+    async ({ git, look, save }) => {
+      await git('add', 'a.md');
+      await save(`${SAVED}\nMore.\n`);
+      await git('commit', '--quiet', '--message', 'Staged');
+      await look();
+      await git('reset', '--quiet', '--hard');
+    },
+  ],
+  [
+    'a reset, where they had been published and written over before',
+    async (steps) => {
+      await publish(steps);
+      await steps.save(SAVED.replace('My', 'Our'));
+      await steps.git('commit', '--quiet', '--all', '--message', 'Our words');
+      await steps.git('push', '--quiet', 'origin', 'main');
+      await steps.save(SAVED);
+      await steps.git('reset', '--quiet', '--hard');
+    },
+  ],
+  [
     'an earlier text under a new name',
     async ({ git, look, write }) => {
       await git('mv', 'a.md', 'b.md', '--force');
@@ -100,11 +161,97 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
       await git('commit', '--quiet', '--all', '--message', 'Know better');
     },
   ],
+  [
+    'others deleted them, and a sync published that',
+    async (steps) => {
+      await publish(steps);
+      await steps.save(SAVED.replace('My', 'Our'));
+      await steps.write(`${FIRST}\nOthers know better.\n`);
+      await steps.post('/api/git-sync', { allChanges: true });
+      expect(await steps.git('show', 'origin/main:a.md')).toContain('better');
+    },
+  ],
+  [
+    'somebody solved a conflict by hand in a rebase',
+    async (steps) => {
+      const { git, save, write } = steps;
+      await publish(steps);
+      await publishElsewhere(steps, SAVED.replace('My', 'Their'));
+      await save(SAVED.replace('My', 'Our'));
+      await git('commit', '--quiet', '--all', '--message', 'Our words');
+      await expect(pullByHand(steps)).rejects.toThrow('could not apply');
+      await write(SAVED.replace('My', 'All'));
+      await git('add', 'a.md');
+      await git('-c', 'core.editor=true', 'rebase', '--continue');
+    },
+  ],
+  [
+    'they were committed, and a merge by hand decided for those of others',
+    async (steps) => {
+      const { git, save } = steps;
+      await publish(steps);
+      await publishElsewhere(steps, SAVED.replace('My', 'Their'));
+      await save(SAVED.replace('My', 'Our'));
+      await git('commit', '--quiet', '--all', '--message', 'Our words');
+      await git('pull', '--quiet', '--no-rebase', '--no-edit', '--strategy-option=theirs');
+    },
+  ],
+  [
+    'others wrote them anew, and Git has forgotten the commit on which they were saved',
+    async (steps) => {
+      const { git, save, write } = steps;
+      await git('commit', '--quiet', '--all', '--message', 'Words');
+      await save(SAVED.replace('My', 'Our'));
+      await git('commit', '--quiet', '--all', '--amend', '--no-edit');
+      await git('reflog', 'expire', '--expire=now', '--all');
+      await git('prune');
+      await write('More.\n', 'b.md');
+      await publish(steps);
+      await publishElsewhere(steps, SAVED.replace('My', 'Their'));
+      await pullByHand(steps);
+    },
+  ],
   ['another page took them back', ({ save }) => save(DRAFT)],
   [
     'they were published, and Git has them',
     async (steps) => {
       await publish(steps);
+      await steps.git('switch', '--quiet', '--detach', 'HEAD~');
+    },
+  ],
+  [
+    'a merge brings a text in which others had published the same',
+    async (steps) => {
+      await writeWhatOthersPublished(steps);
+      await steps.post('/api/git-sync', { allChanges: true });
+      expect(await steps.git('show', 'HEAD:a.md')).toContain('Two.');
+    },
+  ],
+  [
+    'a pull by hand brings a text in which others had published the same',
+    async (steps) => {
+      await writeWhatOthersPublished(steps);
+      await pullByHand(steps);
+      expect(await steps.git('diff', 'origin/main')).toBe('');
+    },
+  ],
+  [
+    'they were published beside those of others, and an agent looks at an older commit',
+    async (steps) => {
+      await publish(steps);
+      await publishElsewhere(steps, SAVED.replace('One.', 'Two.'));
+      await steps.save(SAVED.replace('My', 'Our'));
+      await steps.post('/api/git-sync', { allChanges: true });
+      expect(await steps.git('show', 'origin/main:a.md')).toContain('Two.');
+      await steps.git('switch', '--quiet', '--detach', 'HEAD~2');
+    },
+  ],
+  [
+    'they were published, their writer typed a letter and took it back, and an agent looks back',
+    async (steps) => {
+      await publish(steps);
+      await steps.save(`${SAVED}x`);
+      await steps.save(SAVED);
       await steps.git('switch', '--quiet', '--detach', 'HEAD~');
     },
   ],
@@ -147,14 +294,57 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
   expect(await steps.look()).not.toHaveProperty('takenBack');
 });
 
-test('words that were taken out of a file outlive the server', async () => {
+test('saved words outlive the server, in their file and out of it', async () => {
+  const { root } = await openSteps();
+  // No server knows the folder by this name.
+  const [moved, movedAgain] = [`${root}-moved`, `${root}-moved-again`];
+  await rename(root, moved);
+  await runGitCommand(moved, ['reset', '--quiet', '--hard']);
+  const found = { source: SAVED, earlier: FIRST };
+  expect(await findTakenBack(moved, path.join(moved, 'a.md'), FIRST)).toMatchObject(found);
+  await rename(moved, movedAgain);
+  const file = path.join(movedAgain, 'a.md');
+  expect(await findTakenBack(movedAgain, file, FIRST)).toMatchObject(found);
+  expect(await findTakenBack(movedAgain, file, 'Other words.')).toBe('outdated');
+});
+
+test('who starts the server on another branch misses nothing that theirs has', async () => {
+  const { git, root } = await openSteps();
+  await git('switch', '--quiet', '--create', 'work');
+  await git('commit', '--quiet', '--all', '--message', 'Words');
+  await git('switch', '--quiet', 'main');
+  // No server knows the folder by this name.
+  const moved = `${root}-moved`;
+  await rename(root, moved);
+  expect(await findTakenBack(moved, path.join(moved, 'a.md'), FIRST)).toBeNull();
+});
+
+test('nobody keeps what stayed in its file for months, but what was taken out of it', async () => {
   const { git, look, root } = await openSteps();
   await git('reset', '--quiet', '--hard');
   await look();
-  // No server knows the folder by this name.
-  const moved = `${root}-again`;
-  await rename(root, moved);
-  const found = await findTakenBack(moved, path.join(moved, 'a.md'), FIRST);
-  expect(found).toMatchObject({ source: SAVED, earlier: FIRST });
-  expect(await findTakenBack(moved, path.join(moved, 'a.md'), 'Other words.')).toBe('outdated');
+  const folder = path.join(root, '.git/corvane-taken-words');
+  const [taken = ''] = await readdir(folder);
+  const lastYear = new Date(Date.now() - 365 * 86_400_000);
+  await writeFile(path.join(folder, 'b.json'), JSON.stringify({ takenBackTo: null }));
+  for (const name of [taken, 'b.json']) await utimes(path.join(folder, name), lastYear, lastYear);
+  // The next server does not know the folder.
+  vi.resetModules();
+  const { noteSave } = await import('./saved-words.js');
+  noteSave(root, path.join(root, 'c.md'), '', 'Words.');
+  const left = await readdir(folder);
+  expect(left).toContain(taken);
+  expect(left).not.toContain('b.json');
+});
+
+test('where a copy of saved words finds no place, no part of it stays', async () => {
+  const { root, save } = await openSteps();
+  const folder = path.join(root, '.git/corvane-taken-words');
+  const places = await readdir(folder);
+  for (const place of places) {
+    await rm(path.join(folder, place));
+    await mkdir(path.join(folder, place));
+  }
+  expect(await save('Words.')).toMatchObject({ status: 200 });
+  expect(await readdir(folder)).toEqual(places);
 });

@@ -3,12 +3,14 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { TakenBack } from '../../types/documents.js';
-import { literalPath, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
-import { isInsideFolder } from '../repository/paths.js';
-import { countChangedWords } from './changed-words.js';
+import { commonGitFolder, readHeadFiles } from '../repository/head-files.js';
+import { isInsideFolder, toPosixPath } from '../repository/paths.js';
+import { countChangedWords, missingWords } from './changed-words.js';
 import { decodeDocument } from './document-text.js';
+import { areLost, isCommitted } from './lost-words.js';
 import {
   readTakenWords,
   removeTakenWords,
@@ -20,9 +22,15 @@ interface WrittenDocument {
   /** Hashes of the texts that the file held, the one saved last behind all that it came after. */
   readonly texts: Set<string>;
   readonly saved: SavedWords | null;
+  /** The commit that was checked out when the file was last seen to hold the latest of them. */
+  readonly seenHead: string;
 }
 
 const documents = new Map<string, WrittenDocument>();
+
+/** The commit of the branch; empty without one, as during a rebase. */
+const headOf = (root: string) =>
+  readHeadFiles({ root, commonDir: commonGitFolder(root) })?.head ?? '';
 
 /** A file that got another name still has its words. */
 function documentAt(root: string, file: string, text: string): WrittenDocument {
@@ -32,18 +40,17 @@ function documentAt(root: string, file: string, text: string): WrittenDocument {
   const [, source] =
     [...documents].find(([other, { saved }]) => saved?.latest === text && hasMoved(other)) ?? [];
   const saved = source?.saved ?? readTakenWords(root, file);
-  const document = { texts: new Set(source?.texts), saved };
+  const document = { texts: new Set(source?.texts), saved, seenHead: saved?.head ?? '' };
   documents.set(file, document);
   return document;
 }
 
-/** Words that are in no file must outlive the server. */
+/** Words may be taken out of their file while no server runs, and must outlive it then, too. */
 function setSavedWords(root: string, file: string, saved: SavedWords): void {
-  const { texts = new Set<string>(), saved: earlier = null } = documents.get(file) ?? {};
-  documents.set(file, { texts, saved });
-  if (saved.takenBackTo === (earlier?.takenBackTo ?? null)) return;
-  if (saved.takenBackTo === null) removeTakenWords(root, file);
-  else writeTakenWords(root, file, saved);
+  const earlier = documents.get(file);
+  const { texts = new Set<string>(), seenHead = '' } = earlier ?? {};
+  documents.set(file, { texts, saved, seenHead: headOf(root) || seenHead });
+  if (!isDeepStrictEqual(saved, earlier?.saved)) writeTakenWords(root, file, saved);
 }
 
 /** A person's own word: whatever the file held before is an earlier text from here on. */
@@ -52,7 +59,7 @@ export function noteSave(root: string, file: string, earlier: string, text: stri
   const hash = sha256(text);
   texts.add(sha256(earlier)).delete(hash);
   texts.add(hash);
-  setSavedWords(root, file, { text, savedAt: Date.now(), latest: text, takenBackTo: null });
+  setSavedWords(root, file, { text, head: headOf(root), latest: text, takenBackTo: null });
 }
 
 /** What a file held last with the words that were saved here; null where nobody wrote. */
@@ -75,26 +82,6 @@ function isNearer(text: string, one: string, other: string): boolean {
   return distance(one) <= distance(other);
 }
 
-/** Whether a document had a text in one of the commits that `revisions` name. */
-async function wasCommitted(
-  root: string,
-  file: string,
-  text: string,
-  revisions: readonly string[],
-): Promise<boolean> {
-  const name = path.relative(root, file);
-  try {
-    const hashArgs = ['hash-object', '--stdin', '--path', name];
-    const { stdout: object } = await runGitCommand(root, hashArgs, { input: text });
-    const wanted = ['-1', '-m', '--format=%H', `--find-object=${object.trim()}`];
-    const logArgs = ['log', ...wanted, ...revisions, '--', literalPath(name)];
-    return (await runGitCommand(root, logArgs)).stdout !== '';
-  } catch {
-    // There are no commits.
-    return false;
-  }
-}
-
 function wasThereBefore({ texts }: WrittenDocument, saved: SavedWords, text: string): boolean {
   const [hash, savedHash] = [sha256(text), sha256(saved.text)];
   const order = [...texts];
@@ -108,22 +95,21 @@ async function lostItsWords(
   saved: SavedWords,
   text: string,
 ): Promise<boolean> {
-  const isMissing = [saved.text, saved.latest].every(
-    (words) => countChangedWords(words, text).deleted > 0,
-  );
-  if (!isMissing) return false;
-  // Commits tell their second only, and those that were made then may hold an answer to these words.
-  const before = ['--all', `--before=${new Date(saved.savedAt - 1000).toISOString()}`];
-  const isEarlier =
-    wasThereBefore(document, saved, text) || (await wasCommitted(root, file, text, before));
-  // What was published can be had again.
-  return isEarlier && !(await wasCommitted(root, file, saved.text, ['--remotes']));
+  const isWhole = (words: string) => missingWords(words, text).size === 0;
+  if (isWhole(saved.text) || isWhole(saved.latest)) return false;
+  const place = { root, name: toPosixPath(path.relative(root, file)) };
+  // An edit brings a new text.
+  const isPutBack = wasThereBefore(document, saved, text) || (await isCommitted(place, text));
+  // Another branch here is enough only before the server knows the file: later an agent may have left it
+  // under an open page.
+  const keepers = ['HEAD', '--remotes', ...(document.texts.size === 0 ? ['--branches'] : [])];
+  return isPutBack && areLost(place, { ...saved, seenHead: document.seenHead }, text, keepers);
 }
 
 /**
- * Whether words that were saved here are missing in what a file holds now because it was taken back to an
- * earlier text. An edit that deletes them is followed, and so is what a page saves. Git may take longer to
- * tell than to bring the words back: whoever hears "outdated" reads the file again.
+ * Whether words that were saved here are missing in what a file holds now because another text was put back.
+ * An edit that deletes them is followed, and so is what a page saves. Git may take longer to tell than to
+ * bring the words back: whoever hears "outdated" reads the file again.
  */
 export async function findTakenBack(
   root: string,

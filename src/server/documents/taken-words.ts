@@ -1,7 +1,18 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { sha256 } from '../hashes.js';
 import { worktreeGitFolder } from '../repository/head-files.js';
+
+/** As long as Git itself remembers where its branches were. */
+const KEPT_MS = 90 * 24 * 60 * 60_000;
 
 /**
  * What somebody wrote in a document, and what became of it: they saved "a b" (`text`), an agent made "a b c"
@@ -10,8 +21,8 @@ import { worktreeGitFolder } from '../repository/head-files.js';
 export interface SavedWords {
   /** What was saved here last, by any page. */
   readonly text: string;
-  /** Milliseconds since the epoch. */
-  readonly savedAt: number;
+  /** The commit that was checked out then; empty where none is known. */
+  readonly head: string;
   /** What others have made of it. */
   readonly latest: string;
   /** The earlier text that the file was taken back to; null while it holds the words. */
@@ -24,30 +35,55 @@ function placeOf(root: string, file: string): string {
   return path.join(worktreeGitFolder(root), 'corvane-taken-words', name);
 }
 
-export function readTakenWords(root: string, file: string): SavedWords | null {
+function readWordsAt(place: string): SavedWords | null {
   try {
-    return JSON.parse(readFileSync(placeOf(root, file), 'utf8'));
+    return JSON.parse(readFileSync(place, 'utf8'));
   } catch {
     return null;
   }
 }
 
+export function readTakenWords(root: string, file: string): SavedWords | null {
+  return readWordsAt(placeOf(root, file));
+}
+
+const tidiedFolders = new Set<string>();
+
+/** Words that stayed in their file for long need no copy, nor do those of files that went. */
+function removeOldWords(folder: string): void {
+  if (tidiedFolders.has(folder)) return;
+  tidiedFolders.add(folder);
+  for (const name of readdirSync(folder)) {
+    const place = path.join(folder, name);
+    const isOld = statSync(place).mtimeMs < Date.now() - KEPT_MS;
+    if (isOld && typeof readWordsAt(place)?.takenBackTo !== 'string') rmSync(place);
+  }
+}
+
+function removeWordsAt(place: string): void {
+  try {
+    rmSync(place, { force: true });
+  } catch {
+    // It is not there either.
+  }
+}
+
 export function writeTakenWords(root: string, file: string, saved: SavedWords): void {
   const place = placeOf(root, file);
+  const incoming = `${place}.new`;
   try {
     mkdirSync(path.dirname(place), { recursive: true });
     // Whole or not at all, also when the server is killed.
-    writeFileSync(`${place}.new`, JSON.stringify(saved));
-    renameSync(`${place}.new`, place);
+    writeFileSync(incoming, JSON.stringify(saved));
+    renameSync(incoming, place);
+    removeOldWords(path.dirname(place));
   } catch {
-    // Where nobody may write in Git's folder, the words last as long as the server.
+    // Where nobody may write in Git's folder, the words last as long as the server. On a full disk the part
+    // that was written would take the room of the next saves.
+    removeWordsAt(incoming);
   }
 }
 
 export function removeTakenWords(root: string, file: string): void {
-  try {
-    rmSync(placeOf(root, file), { force: true });
-  } catch {
-    // It is not there either.
-  }
+  removeWordsAt(placeOf(root, file));
 }

@@ -45,7 +45,7 @@ async function openStory() {
 }
 
 test('words that Git takes out of a file stay with their writer until they choose', async () => {
-  const { page, git, browser, origin, text, story, type } = await openStory();
+  const { page, git, browser, origin, write, text, story, type } = await openStory();
   const message = page.locator('#unsaved-text-message');
   await git('reset', '--quiet', '--hard');
   await expect.poll(() => message.textContent()).toBe('What you wrote was taken out of this file.');
@@ -56,11 +56,14 @@ test('words that Git takes out of a file stay with their writer until they choos
   await other.goto(`${origin}/?file=notes.md`);
   await other.click('#mode-source');
   await other.waitForSelector('.cm-line:has-text("late")');
+  await write('notes.md', `${TEXT}\nOthers wrote.\n`);
   await page.click('#unsaved-text-compare');
+  await page.waitForSelector('.file-version');
+  await write('notes.md', `${TEXT}\nOthers wrote on.\n`);
   await page.click('text="Use this version"');
   await message.waitFor({ state: 'hidden' });
   await other.waitForSelector('.cm-line:text-is("A story:")');
-  expect(text()).toBe(TEXT);
+  expect(text()).toBe(`${TEXT}\nOthers wrote on.\n`);
 
   await page.keyboard.type(' It was early.');
   await expect.poll(text).toContain('early');

@@ -77,7 +77,7 @@ export async function compareVersions(): Promise<void> {
     choice === 'own'
       ? joinTexts(takenBack?.earlier ?? base.source, text, fileText)
       : joinTexts(base.source, fileText, text);
-  acceptFileText(unsavedText, { source, sourceHash });
+  acceptFileText(unsavedText, { source, sourceHash, isCompared: true });
   // An edit like any other: undo brings the own text back.
   if (joined.text !== text) state.sourceEditor?.replaceDocument(joined.text);
   // Nobody may have opened the editor since the words were saved.

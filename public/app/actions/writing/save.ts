@@ -102,7 +102,7 @@ function followFile(refused: UnsavedText, { source = '', sourceHash = '' }: Refu
   const isOwn = refused.sentHashes.includes(sourceHash);
   const joined = isOwn ? { text, isWhole: true } : joinTexts(refused.base.source, text, source);
   if (!joined.isWhole) return false;
-  acceptFileText(refused, { source, sourceHash });
+  acceptFileText(refused, { ...refused.base, source, sourceHash });
   if (joined.text === text) return true;
   state.sourceEditor?.setValue(joined.text, { preserveSelection: true, highlightChanges: true });
   takeOverText(joined.text);
@@ -127,7 +127,9 @@ async function writeUnsavedText(): Promise<boolean> {
   } else {
     const { code, body, error: message } = answer;
     const isChanged = code === 'document_changed';
-    const kind = body.takenBack ? 'takenBack' : isChanged ? 'changed' : 'failed';
+    // Who has chosen is not asked again when others write on meanwhile.
+    const isTaken = body.takenBack && !unsavedText.base.isCompared;
+    const kind = isTaken ? 'takenBack' : isChanged ? 'changed' : 'failed';
     if (kind === 'changed' && followFile(unsavedText, body)) return writeUnsavedText();
     recordSaveProblem(unsavedText, { kind, message });
     if (kind === 'failed' && state.sourceSyncTimer === null) scheduleSave(RETRY_DELAY_MS);

@@ -19,7 +19,12 @@ export interface UnsavedText {
   /** The `sourceRevision` of its last change. */
   readonly revision: number;
   /** The text of the file that it was made from, as the disk holds it. */
-  readonly base: { readonly source: string; readonly sourceHash: string };
+  readonly base: {
+    readonly source: string;
+    readonly sourceHash: string;
+    /** Its writer has compared the two, and chosen. */
+    readonly isCompared?: boolean;
+  };
   /** Hashes of the texts that saves without an answer may have brought to the disk. */
   readonly sentHashes: readonly string[];
   /** It may stay behind: its writer chose so, or the server keeps it as it is. */

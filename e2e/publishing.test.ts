@@ -1,5 +1,6 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { addOrigin, moveToCodeHost } from './remote.js';
@@ -223,10 +224,14 @@ test('a conflict is left to the writer, and changes nothing by itself', async ()
   await publish('README.md', '# Their notes\n');
   await page.reload();
   await page.click('#sidebar-tab-sync');
+  await page.waitForSelector('#git-merge-remote:enabled');
+  await publish('README.md', '# Their newer notes\n');
   await page.click('#git-merge-remote');
   await page.waitForSelector('#git-sync-panel:not([hidden])');
   expect(await git('diff', '--', 'README.md')).toContain('+# Our notes');
   await page.click('#git-sync-close');
+  // The panel names this button.
+  await page.waitForSelector('#git-merge-remote:enabled');
   await expect.poll(() => primary.textContent()).toBe('Sync and publish');
   // Only documents at a code host can be shared.
   await page.click('#copy-share-link');
@@ -235,13 +240,22 @@ test('a conflict is left to the writer, and changes nothing by itself', async ()
 
 test('a merge waits for the writer, and is left to them once it conflicts', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
-  const { page, publish, primary, git } = shared;
+  const { page, publish, primary, git, origin, status } = shared;
   await page.click('#mode-live');
   await publish('README.md', '# Their notes\n');
   const banner = page.locator('#document-remote-merge-status');
-  // Pressed from within the text, as the check that comes by itself.
+  // From within the text, as what comes by itself: a press would let the merge in.
+  const run = (button: Locator) => button.evaluate((element: HTMLElement) => element.click());
   await page.focus('.cm-content');
-  await primary.evaluate((button: HTMLElement) => button.click());
+  await run(primary);
+  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  // It still happens by itself when the remote was away while somebody asked for it.
+  await rename(origin, `${origin}-away`);
+  await run(page.locator('#git-merge-remote'));
+  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+  await rename(`${origin}-away`, origin);
+  await page.waitForSelector('#git-sync-open:enabled');
+  await run(primary);
   await eventually(() => banner.textContent()).toBe('Remote update pending');
   expect(await git('status', '--short')).toBe('');
   await page.keyboard.type('My ');

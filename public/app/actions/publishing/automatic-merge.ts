@@ -98,7 +98,7 @@ export function postponeRemoteMergeForEdit(): void {
   scheduleAutomaticRemoteMerge();
 }
 
-async function handleAutomaticRemoteMergeFailure(
+export async function handleRemoteMergeFailure(
   failure: WorkflowFailure,
   key: string,
 ): Promise<void> {
@@ -167,7 +167,7 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
   }
   state.remoteSync = remoteRecordAfter(state.remoteSync, answer);
   if (!answer.ok) {
-    await handleAutomaticRemoteMergeFailure(answer, key);
+    await handleRemoteMergeFailure(answer, key);
     return null;
   }
   state.remoteSyncAutoMergeBlockedKey = '';
@@ -233,7 +233,7 @@ async function applyMerge(held: PreparedMerge, isCurrent: () => boolean): Promis
     state.remoteSync = remoteRecordAfter(state.remoteSync, answer);
   }
   if (!answer.ok) {
-    await handleAutomaticRemoteMergeFailure(answer, held.key);
+    await handleRemoteMergeFailure(answer, held.key);
     return;
   }
   await showMergedFiles(held.incomingFiles);

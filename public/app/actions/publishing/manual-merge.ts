@@ -1,6 +1,6 @@
 import type { AppliedRemoteMerge, NoRemoteMerge } from '../../../../src/types/git.js';
 import { remoteRecordAfter } from '../../../remote-record.js';
-import { currentRemoteSyncDecision } from '../../core/remote-sync.js';
+import { currentRemoteAutoMergeKey, currentRemoteSyncDecision } from '../../core/remote-sync.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { showCopyToast } from '../../core/toast.js';
@@ -8,7 +8,11 @@ import { commitOpenCell } from '../../editing/editor-host.js';
 import { forgetUntoldFailure, showGitSyncFailure } from '../../git/failure-panel.js';
 import { loadGitStatus } from '../refresh-repository.js';
 import { flushPendingSourceSync } from '../writing/save.js';
-import { discardPreparedAutomaticRemoteMerge, showMergedFiles } from './automatic-merge.js';
+import {
+  discardPreparedAutomaticRemoteMerge,
+  handleRemoteMergeFailure,
+  showMergedFiles,
+} from './automatic-merge.js';
 import { postWorkflow, runGitOperation } from './git-workflow.js';
 import { whileMergeLocked } from './merge-lock.js';
 
@@ -29,7 +33,10 @@ async function mergeRemote(isCurrent: () => boolean): Promise<void> {
     showCopyToast(t('toast.remoteMerged'));
     return;
   }
-  await loadGitStatus();
+  // The remote may have moved on since the last check, and its next version has to be merged by hand, too.
+  if (state.remoteSync.ok) await handleRemoteMergeFailure(answer, currentRemoteAutoMergeKey());
+  // Where it did not answer, what waits for the writer still fits.
+  else await loadGitStatus();
   if (answer.agentPrompt) void showGitSyncFailure(answer, askedAt);
   // What Git said follows in further lines.
   else showCopyToast(answer.error.split('\n')[0] ?? '');

@@ -329,6 +329,9 @@ test('words that come into their document late leave the reader where they went'
   releaseAgain();
   await expect.poll(plan).toBe('# we all Plan\n');
   await page.waitForSelector('#document-empty-state');
+  // Without a document nobody writes, and nothing keeps the app from leaving.
+  await keyboard.type('nowhere');
+  expect(await page.evaluate<unknown>('window.corvaneSaveEdits({ isLeaving: true })')).toBeNull();
 });
 
 test('the app takes no page away whose words still wait for their documents', async () => {

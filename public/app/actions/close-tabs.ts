@@ -1,13 +1,14 @@
 import { closeDocumentTab, type TabNavigationResult } from '../../document-tabs.js';
 import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { state } from '../core/state.js';
-import { leaveShownText } from '../document/early-keys.js';
+import { latestKeys, leaveShownText } from '../document/early-keys.js';
 import { applyDocumentTabState, currentTabStrip } from '../tabs/tab-state.js';
 import { untilEarlierWordsAreWritten } from './load-document.js';
 import { showActiveTab } from './open-document.js';
 import { showNoDocumentSelected } from './show-no-document.js';
 import { endTabStep, returnToShownDocument, stepTabs } from './step-tabs.js';
 import { mayLeaveDocument } from './writing/leave-document.js';
+import { offerWords } from './writing/offer-words.js';
 
 export async function closeTab(targetTabId: string): Promise<void> {
   await applyDocumentTabClosure(() => closeDocumentTab({ ...currentTabStrip(), targetTabId }));
@@ -34,5 +35,8 @@ export async function applyDocumentTabClosure(close: () => TabNavigationResult):
     endTabStep();
     showNoDocumentSelected();
     replaceCurrentDocumentUrl();
-  } else returnToShownDocument();
+  } else {
+    returnToShownDocument();
+    void offerWords(latestKeys(), askedAt);
+  }
 }

@@ -55,6 +55,8 @@ export function writeEarlyKeys(keys = latest): void {
     // An input method has the field until its word is whole, and a merge has the text until it is there.
     if (isDocumentAwaited() || isComposing || elements.sourceEditorPane.inert) return;
     if (document.activeElement === field) focusActiveDocumentSurface();
+    // Where no document is shown nobody writes.
+    field.blur();
     field.value = '';
   }
   const { inputs, text } = keys;

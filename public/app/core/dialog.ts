@@ -190,10 +190,8 @@ export function endConfirmedDialog(): void {
 }
 
 /** The press counts: a click may also end here that began with selecting text inside the dialog. */
-export function handleAppDialogBackdropPress(event: MouseEvent): void {
-  if (event.target !== elements.appDialog || event.button !== 0) return;
-  // Keeps the focus where closing puts it.
-  event.preventDefault();
+export function handleAppDialogBackdropPress({ target, button }: MouseEvent): void {
+  if (target !== elements.appDialog || button !== 0) return;
   // Where the dialog came by itself, the press may have been meant for the text.
   if (state.activeDialog?.isExpected) closeAppDialog(false);
 }

@@ -1,5 +1,6 @@
 // A pressed button rests while its work runs, and the browser takes the focus from it.
 import { elements } from './elements.js';
+import { state } from './state.js';
 
 /** Gets the focus when the work is done. */
 let resting: Element | null = null;
@@ -29,6 +30,10 @@ function successorOf(element: HTMLElement): HTMLElement | null {
     : document.querySelector<HTMLElement>(`[data-tree-path="${CSS.escape(treePath)}"]`);
 }
 
+export function mayHaveFocus(element: Element): boolean {
+  return element instanceof HTMLElement && successorOf(element)?.checkVisibility() === true;
+}
+
 /** What takes no presses takes no keys either. The browser alone leaves them there until it draws again. */
 export function setInert(region: HTMLElement, isInert: boolean): void {
   region.inert = isInert;
@@ -40,7 +45,10 @@ export function setInert(region: HTMLElement, isInert: boolean): void {
 /** What rests gets it when its work is done. */
 export function giveFocus(element: Element | null): void {
   resting = element;
-  if (element instanceof HTMLElement) successorOf(element)?.focus({ preventScroll: true });
+  const successor = element instanceof HTMLElement ? successorOf(element) : null;
+  // The browser alone puts the cursor where the text begins, and the next key may come at once.
+  if (successor?.matches('.cm-content')) state.sourceEditor?.focus();
+  else successor?.focus({ preventScroll: true });
 }
 
 export async function keepFocus<Result>(work: () => Promise<Result>): Promise<Result> {

@@ -97,11 +97,8 @@ export function closeGitSyncPanel(): void {
   returnFocus(gitSyncPanel);
 }
 
-export function handleGitSyncPanelBackdropPress(event: MouseEvent): void {
-  if (event.target !== gitSyncPanel || event.button !== 0) return;
-  // It would put the cursor of the text behind elsewhere.
-  event.preventDefault();
-  if (isExpected) closeGitSyncPanel();
+export function handleGitSyncPanelBackdropPress({ target, button }: MouseEvent): void {
+  if (target === gitSyncPanel && button === 0 && isExpected) closeGitSyncPanel();
 }
 
 export function handleGitSyncPanelKeydown({ key }: KeyboardEvent): void {

@@ -9,13 +9,13 @@ const DOUBLE_CLICK_DISTANCE = 5;
 let firstPress: MouseEvent | undefined;
 let pressedCover: object | string | undefined;
 
-/** What else stands over the text. */
-const TOOLBARS = '.live-edit-toolbar, .selection-popover, .document-search';
+/** What else stands over the text; the button of the outline makes way for it. */
+const TOOLS = '.live-edit-toolbar, .selection-popover, .document-search, .document-outline-toggle';
 
 /** What a press hits over the page; one question may follow another in the same place. */
 function coverOf({ target }: MouseEvent): object | string | undefined {
-  const isToolbar = target instanceof Element && target.closest(TOOLBARS) !== null;
-  return isToolbar ? 'toolbar' : loanAt(target);
+  const isTool = target instanceof Element && target.closest(TOOLS) !== null;
+  return isTool ? 'tool' : loanAt(target);
 }
 
 function isSecond({ type, detail, timeStamp, clientX, clientY }: MouseEvent): boolean {

@@ -32,11 +32,7 @@ function showRepositoryPanelActions(button: HTMLElement, repositoryId: string): 
 }
 
 /** The press counts beside the panel: a click may also end there that began with dragging a row. */
-function handlePanelPress(event: MouseEvent): void {
-  const { target, button } = event;
-  if (target instanceof Element && target.closest('button, input')) return;
-  // Keeps the focus in the panel, or where closing puts it.
-  event.preventDefault();
+function handlePanelPress({ target, button }: MouseEvent): void {
   if (target === elements.repositoryPanel && button === 0) closeRepositoryPanel();
 }
 

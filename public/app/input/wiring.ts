@@ -113,6 +113,7 @@ import {
   handleFileTreeContextMenu,
   showCurrentDocumentActionsMenu,
 } from './menus.js';
+import { refuseSelection } from './middle-button.js';
 import { handleDocumentChromeClick, handleDocumentKeydown } from './open-surfaces.js';
 import { wireRepositoryPanel } from './repository-panel-events.js';
 import {
@@ -140,7 +141,12 @@ export function wireEvents(): void {
   for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) {
     document.addEventListener(type, endDoubleClick, { capture: true });
   }
-  document.addEventListener('mousedown', leaveFocus);
+  for (const type of ['pointerdown', 'mousedown'] as const) {
+    document.addEventListener(type, leaveFocus, { capture: true });
+  }
+  for (const type of ['mouseup', 'auxclick'] as const) {
+    document.addEventListener(type, refuseSelection, { capture: true });
+  }
   // A release beside the window is seen from the next move.
   for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const) {
     document.addEventListener(type, notePointer, { capture: true, passive: true });

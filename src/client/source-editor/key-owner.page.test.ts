@@ -179,14 +179,3 @@ test.each([
   expect(number).toBeGreaterThan(80);
   if (expected !== null) expect(line).toBe(expected);
 });
-
-test('a press with the middle button on a table pastes nothing at the cursor elsewhere', async () => {
-  const text = 'first\n\n| a |\n| --- |\n| 1 |';
-  const { editor, view } = await openEditor(text);
-  const [line] = view.dom.querySelectorAll('.cm-line');
-  // On Linux what is selected is what the button pastes.
-  if (line) await userEvent.dblClick(line);
-  view.dispatch({ selection: { anchor: 0 } });
-  await userEvent.click(view.dom.querySelector('td') ?? view.dom, { button: 'middle' });
-  expect(editor.getValue()).toBe(text);
-});

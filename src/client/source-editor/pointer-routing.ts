@@ -144,9 +144,6 @@ function takeLivePress(event: MouseEvent, view: EditorView, options: PressOption
   return preview !== null && !preview.matches('.cm-live-block-preview-image');
 }
 
-/** On Linux it pastes what was selected last: at the cursor, which a press on a preview leaves elsewhere. */
-const MIDDLE_BUTTON = 1;
-
 /**
  * Brings presses and keys to those who may want them, each before the editor's own handling. A press
  * that selects a component or a cell is prevented as a pointer event, so no mouse press follows it.
@@ -191,11 +188,6 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
     root.addEventListener(type, exchange, before);
   }
   root.addEventListener('mousedown', (event) => handleMouseDown(event, view, options), before);
-  const keepSelectionOut = (event: MouseEvent) => {
-    const isPreview = closestElement(event.target, '.cm-live-block-preview') !== null;
-    if (isPreview && event.button === MIDDLE_BUTTON) event.preventDefault();
-  };
-  root.addEventListener('mouseup', keepSelectionOut, before);
 
   const refreshPositions = () => {
     table.refreshPositions();

@@ -103,8 +103,14 @@ test('every command has its keys, and an open menu comes first', async () => {
   // Also when they go past its end.
   await press('Shift+Tab');
   await page.waitForSelector('.shortcuts-reference:focus');
+  const scrolled = () => page.$eval('#app-dialog-content', ({ scrollTop }) => scrollTop);
+  await press('End');
+  await expect.poll(scrolled).toBeGreaterThan(0);
   await press('Tab');
   await page.waitForSelector('#app-dialog-close:focus');
+  await press('Escape');
+  await press('Control+Shift+?');
+  expect(await scrolled()).toBe(0);
   await press('Escape');
   await expect.poll(() => page.locator('#app-dialog').isVisible()).toBe(false);
   await page.click('#document-actions-more');

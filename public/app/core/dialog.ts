@@ -128,6 +128,8 @@ export function showAppDialog(options: AppDialogOptions = {}): Promise<AppDialog
 
   borrowFocus(elements.appDialog);
   elements.appDialog.hidden = false;
+  // It stands where the last dialog was read to.
+  elements.appDialogContent.scrollTop = 0;
   updatePageInert();
   // At once: the next key is meant for the dialog.
   if (isExpected) focusFirst(options);

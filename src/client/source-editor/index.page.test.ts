@@ -193,6 +193,31 @@ test.each([
   expect(editor.getValue()).toBe(text);
 });
 
+test.each([
+  ['source', '```{Enter}    a{Enter}```b', '```\n    a\n```b'],
+  ['live', '- ~~~~{Enter}    a{Enter}~~~~b', '- ~~~~\n      a\n  ~~~~b'],
+])('in %s mode code that is written as %s ends where it began', async (mode, keys, text) => {
+  const { editor } = await openEditor('', { mode });
+  editor.focus();
+  await userEvent.keyboard(keys);
+  expect(editor.getValue()).toBe(text);
+});
+
+test('who leaves the text and comes back at once goes on where they were', async () => {
+  const { editor, view } = await openEditor('# Plan\n\nwords');
+  editor.focus();
+  await userEvent.keyboard('{Control>}{End}{/Control}');
+  const [button, field] = [document.createElement('button'), document.createElement('input')];
+  view.dom.after(button, field);
+  // The press of a button leaves the selection where it is, and a field takes it.
+  button.focus();
+  view.dispatch({ selection: view.state.selection });
+  field.focus();
+  editor.focus();
+  await userEvent.keyboard('x');
+  expect(editor.getValue()).toBe('# Plan\n\nwordsx');
+});
+
 test('knows the focus of everything inside it', async () => {
   const told: boolean[] = [];
   const { editor, view } = await openEditor('text', {

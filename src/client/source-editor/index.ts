@@ -234,7 +234,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       view.dispatch({ effects: documentChangesEffect.of({ showDeletions }) });
     },
 
-    focus: () => view.focus(),
+    focus() {
+      // The browser tells later that the selection has left the text. Until then the view would take it to be
+      // where it was, and leave the cursor where the browser puts it: at the start.
+      document.dispatchEvent(new Event('selectionchange'));
+      view.focus();
+    },
     hasFocus: focus.hasFocus,
     selectedText() {
       const { from, to } = view.state.selection.main;

@@ -2,7 +2,7 @@ import type { EditorState, TransactionSpec } from '@codemirror/state';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { LiveSection } from '../previews/live-blocks.js';
 import { blockEndingAt, sectionAt } from '../previews/live-previews.js';
-import { whatStandsAt } from '../text-structure.js';
+import { isGap, whatStandsAt } from '../text-structure.js';
 
 /** The lines that begin and end a block: its fences, or its tags. */
 function fencesOf(state: EditorState, section: LiveSection): readonly TextRange[] {
@@ -30,10 +30,13 @@ function keptFences(state: EditorState, { from, to }: TextRange): readonly TextR
   const { doc } = state;
   const sections = new Set([from, to].map((place) => sectionAt(state, doc.lineAt(place).number)));
   return [...sections].flatMap((section) => {
-    if (!section) return [];
+    // A table that is being written is shown as text; its rows are no fences.
+    if (!section || section.type === 'table') return [];
     // In an item a block has a margin, or stands behind the marker.
     const { wordsFrom } = whatStandsAt(state, doc.line(section.startLine).from);
-    const isWhole = from <= wordsFrom && doc.line(section.endLine).to <= to;
+    // What nobody has closed yet ends with the document, where a selection leaves the last empty line.
+    const rest = doc.sliceString(to, doc.line(section.endLine).to);
+    const isWhole = from <= wordsFrom && isGap(rest);
     return fencesOf(state, section)
       .filter((fence) => !isWhole && isBroken(state, { from, to }, fence))
       .map((fence) => ({ from: fence.from - 1, to: fence.to + 1 }));

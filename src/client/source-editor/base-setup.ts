@@ -63,6 +63,30 @@ const selectClosedHalf: Command = (view) => {
   return false;
 };
 
+/**
+ * What an input method writes over goes first, as it does for a letter: across marks that would come twice.
+ * It writes in one place only, so what else is selected stays.
+ */
+const composedOverNothing = EditorView.domEventObservers({
+  compositionstart(_event, view) {
+    const { state } = view;
+    const { from, to, empty } = state.selection.main;
+    if (empty) return;
+    const typed = state.update({
+      changes: { from, to, insert: 'a' },
+      selection: { anchor: from + 1 },
+      userEvent: 'input.type',
+    });
+    if (!typed.docChanged) return;
+    const { head } = typed.newSelection.main;
+    const letter = { from: head - 1, to: head };
+    view.dispatch([
+      typed,
+      typed.state.update({ changes: letter, userEvent: 'input.type', filter: false }),
+    ]);
+  },
+});
+
 /** A plain text editor for Markdown. */
 export const baseSetup: Extension = [
   highlightSpecialChars(),
@@ -80,6 +104,7 @@ export const baseSetup: Extension = [
   crosshairCursor(),
   highlightActiveLine(),
   highlightSelectionMatches(),
+  composedOverNothing,
   Prec.highest(keymap.of([{ key: 'Enter', run: selectClosedHalf }])),
   keymap.of([...closeBracketsKeymap, ...commentKeys, ...usualKeys]),
   markdownSyntax,

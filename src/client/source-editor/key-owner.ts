@@ -136,14 +136,23 @@ export function returnKeys(view: EditorView): void {
   else view.dispatch({ selection: { anchor }, userEvent: 'select' });
 }
 
+/**
+ * Input methods may take Escape and Ctrl+C, too, and then only the places of the keys tell which they are. The
+ * one of the backquote is missing: in Japan the key there turns the input method on and off.
+ */
+const LETTERS_AND_SIGNS =
+  /^(?:Key|Digit|Numpad|Intl|Bracket|Backslash|Minus|Equal|Semicolon|Quote|Comma|Period|Slash|$)/;
+
+const isMac = (): boolean => navigator.platform.startsWith('Mac');
+
 /** Whether a key writes: letters, those of an input method, and accents that wait for theirs. */
 export function isWritingKey(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  if (key === 'Process' || key === 'Dead') return true;
-  if (key.length !== 1) return false;
+  const { key, code, ctrlKey, metaKey, altKey } = event;
+  const isWritten =
+    key === 'Process' ? LETTERS_AND_SIGNS.test(code) : key === 'Dead' || key.length === 1;
   // With AltGr, or Option on a Mac, a key writes another letter.
-  const isShortcut = ctrlKey || metaKey || (altKey && /\w/.test(key));
-  return !isShortcut || event.getModifierState('AltGraph');
+  const isShortcut = ctrlKey || metaKey || (altKey && !isMac());
+  return isWritten && (!isShortcut || event.getModifierState('AltGraph'));
 }
 
 /** Whether keys, pastes or drops change the text, and not the page. */
@@ -159,7 +168,7 @@ export function changesWords(transaction: Transaction): boolean {
 
 /** Whether a key moves the cursor; on a Mac letters do so too. */
 export function isMovingKey({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
-  const isMacMove = ctrlKey && /^[abefnpv]$/.test(key) && navigator.platform.startsWith('Mac');
+  const isMacMove = ctrlKey && /^[abefnpv]$/.test(key) && isMac();
   // With Alt these move lines.
   const isLineMove = altKey && /^Arrow(?:Up|Down)$/.test(key);
   return isMacMove || (!isLineMove && /^(?:Arrow|Home$|End$|Page)/.test(key));

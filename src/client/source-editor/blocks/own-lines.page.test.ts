@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { type EditorPage, openEditor, paste, pressKeys, showText } from '../testing/editor-page.js';
 
 let page: EditorPage;
@@ -64,7 +64,7 @@ test.each([
 ])('in %j %s becomes %j', async (text, keys, expected) => {
   expect(await pressKeys(page, text, keys)).toBe(expected);
   await userEvent.keyboard(UNDO);
-  expect(page.editor.getValue()).toBe(text.replace('^', ''));
+  expect(page.editor.getValue()).toBe(text.replaceAll('^', ''));
 });
 
 test('an item goes on below a text, and apart from that below it', async () => {
@@ -129,3 +129,44 @@ test.each([
   await userEvent.keyboard(keys);
   expect(page.editor.getValue()).toBe(`Above\n\n${table}${behind}`);
 });
+
+const TAKEN_KEY = { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 } as const;
+
+test.each([
+  ['a\n^\nb\n^\nc', '你', 'a\n\n你\n\nc'],
+  ['a ^**b** c^', '你', 'a 你'],
+  ['a **b^c** d^', '你', 'a **b你**'],
+  ['a [^b `c`^](d)', '你', 'a [你](d)'],
+  ['**a:**^', '你', '**a**:你'],
+  ['a\n\n---^', '你', 'a\n\n---\n\n你'],
+  ['- ```\n    a\n    ``^', '`', '- ```\n    a\n  ```'],
+])('in %j an input method writes %j: %j', async (text, word, result) => {
+  showText(page, text);
+  const { send } = cdp();
+  for (const letters of ['n', word]) {
+    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'KeyN' });
+    const end = letters.length;
+    await send('Input.imeSetComposition', {
+      text: letters,
+      selectionStart: end,
+      selectionEnd: end,
+    });
+  }
+  await send('Input.insertText', { text: word });
+  await expect.poll(() => page.editor.getValue()).toBe(result);
+});
+
+test.each(['a\n^\nb\n^\nc', '^| a |\n| --- |\n\nb^', 'a\n\n---^', '```\n  a\n  ``^'])(
+  'in %j keys that write nothing change nothing',
+  async (text) => {
+    showText(page, text);
+    const { send } = cdp();
+    // An input method takes commands, too.
+    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'KeyC', modifiers: 2 });
+    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'Escape' });
+    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'Backquote' });
+    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, key: 'Dead', code: 'KeyU', modifiers: 2 });
+    await userEvent.keyboard('{Control>}`{/Control}{Alt>}/{/Alt}');
+    expect(page.editor.getValue()).toBe(text.replaceAll('^', ''));
+  },
+);

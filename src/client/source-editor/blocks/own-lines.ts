@@ -7,6 +7,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { isForInputMethod } from '../../../../public/input-method.js';
 import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
 import { documentLoadedEffect, isAnswer } from '../late-insertion.js';
 import { previewsAt } from '../previews/live-previews.js';
@@ -47,20 +48,30 @@ function textOf(event: KeyboardEvent, state: EditorState): string | null {
     const isWritten = state.field(arrival) === 'wrote' && head === to && RULE_OR_NUMBER.test(text);
     return isWritten ? '\n' : null;
   }
-  // With Ctrl it makes a comment.
-  if (event.key === '/') return '/';
-  if (!isWritingKey(event)) return null;
+  const isComment = event.key === '/' && (event.ctrlKey || event.metaKey);
+  if (!isComment && !isWritingKey(event)) return null;
   return event.key.length === 1 ? event.key : 'a';
+}
+
+/**
+ * Whether what is selected has to go before a key writes in its place: browsers do not type over what only a
+ * preview shows, and an input method would begin anew where lines come or go beside its first letter.
+ */
+function goesBeforeText(event: KeyboardEvent, state: EditorState): boolean {
+  const { from, to, empty } = state.selection.main;
+  if (empty || !isWritingKey(event)) return false;
+  const isComposed = isForInputMethod(event) || event.key === 'Dead';
+  const isOverLines = isComposed && state.sliceDoc(from, to).includes('\n');
+  return isOverLines || previewsAt(state, from, to).length > 0;
 }
 
 /** Browsers type nothing where there is no line, so it has to be there before the text is. */
 function makeRoom(event: KeyboardEvent, view: EditorView): void {
-  const { main, ranges } = view.state.selection;
   const text = textOf(event, view.state);
-  const isOther = view.state.readOnly || ranges.length > 1 || !areKeysForText(view.state);
+  const isSplit = view.state.selection.ranges.length > 1;
+  const isOther = view.state.readOnly || isSplit || !areKeysForText(view.state);
   if (text === null || isOther) return;
-  // Nor do they type over what only a preview shows.
-  if (!main.empty && previewsAt(view.state, main.from, main.to).length > 0) {
+  if (goesBeforeText(event, view.state)) {
     view.dispatch(view.state.replaceSelection(''), { userEvent: 'input.type' });
   }
   const { state } = view;

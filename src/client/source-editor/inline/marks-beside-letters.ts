@@ -47,11 +47,9 @@ const starsMove = EditorState.transactionFilter.of((transaction) => {
 });
 
 /** Nothing may change beside the letters of an input method, so the stars move before they come. */
-const starsMoveBefore = EditorView.domEventHandlers({
-  keydown({ key }, view) {
-    const { state } = view;
-    const { head, empty } = state.selection.main;
-    const changes = empty && key === 'Process' ? marksBeforeLetter(state, head) : [];
+const starsMoveBefore = EditorView.domEventObservers({
+  compositionstart(_event, view) {
+    const changes = marksBeforeLetter(view.state, view.state.selection.main.head);
     if (changes.length > 0) view.dispatch({ changes, userEvent: 'input.type' });
   },
 });

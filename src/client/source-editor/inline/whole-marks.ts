@@ -1,5 +1,4 @@
 import { EditorState, type Extension } from '@codemirror/state';
-import { EditorView } from '@codemirror/view';
 import { changesWords } from '../key-owner.js';
 import type { TextReplacement } from '../text-changes.js';
 import { textEndBefore, textStartBehind, withBlanks } from '../text-structure.js';
@@ -132,16 +131,5 @@ const marksAreMended = EditorState.transactionFilter.of((transaction) => {
   return missing.length === 0 ? transaction : [transaction, { changes: missing, sequential: true }];
 });
 
-/** Nothing may change beside the letters of an input method, so what they replace goes before them. */
-const marksAreMendedBefore = EditorView.domEventHandlers({
-  keydown({ key }, view) {
-    const { state } = view;
-    const { from, to, empty } = state.selection.main;
-    if (empty || (key !== 'Process' && key !== 'Dead')) return;
-    if (missingMarks(state, { from, to, insert: 'a' }, { isSelected: true }).length === 0) return;
-    view.dispatch(state.replaceSelection(''), { userEvent: 'input.type' });
-  },
-});
-
 /** Bold words, links and code keep both their marks, whatever is written or deleted across them. */
-export const marksStayWhole: Extension = [marksAreMended, marksAreMendedBefore];
+export const marksStayWhole: Extension = marksAreMended;

@@ -1,16 +1,18 @@
 import { expect, test } from 'vitest';
 import { stateOf, textOf } from '../testing/written-text.js';
-import { markableWords, starsStandBesideLetters } from './marks-beside-letters.js';
+import { writingRules } from '../writing-rules.js';
+import { markableWords } from './marks-beside-letters.js';
 
 test.each([
   ['**注意：**|', '请', '**注意**：请|'],
   ['**Note:**| |text', '', '**Note**:|text'],
+  ['**Note:**| here|', 'x', '**Note**:x|'],
   ['**Note:**|', ' ', '**Note:** |'],
   ['**Note:**|', ',', '**Note:**,|'],
   ['**Note**|', 'x', '**Note**x|'],
   ['**a `b`**|', 'x', '**a `b`**x|'],
 ])('in %j, %j: %j', (text, insert, result) => {
-  const state = stateOf(text, starsStandBesideLetters);
+  const state = stateOf(text, writingRules);
   const userEvent = insert === '' ? 'delete' : 'input';
   expect(textOf(state.update(state.replaceSelection(insert), { userEvent }).state)).toBe(result);
 });

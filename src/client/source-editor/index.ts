@@ -41,6 +41,7 @@ import {
 import { changesToNewerText } from './loading/newer-text.js';
 import { loadTexts } from './loading/text-loading.js';
 import { afterParsing } from './markdown-syntax.js';
+import { fencesEndCode } from './markers/code-lines.js';
 import { markersAreKept } from './markers/marker-keys.js';
 import { documentChanges, documentChangesEffect } from './page-marks/change-decorations.js';
 import { mergeLight } from './page-marks/merge-light.js';
@@ -167,6 +168,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       Prec.highest(keymap.of([{ key: 'Tab', run: chooseCommand }])),
       baseSetup,
       tabKeys,
+      fencesEndCode,
       selectedLines,
       searchMarks,
       mergeLight,

@@ -58,7 +58,8 @@ function takesWords(state: EditorState, { number, from, to }: Line, isBehind: bo
   const { type, startLine, endLine } = section;
   // At the edge of a document there is no other line to go to.
   if (type === 'image') return isBehind ? to < state.doc.length : from > 0;
-  if (type !== 'mdx') return startLine < number && number < endLine;
+  // Code without an end may get it there.
+  if (type !== 'mdx') return startLine < number && blockEndingAt(state, number) === null;
   const isInTag = startLine < number && number <= startLine + section.openingEndIndex;
   return isBehind ? number < endLine : isInTag;
 }

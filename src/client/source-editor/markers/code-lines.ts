@@ -1,8 +1,10 @@
-import type { EditorState, TransactionSpec } from '@codemirror/state';
+import { EditorState, type Extension, type TransactionSpec } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 import type { SyntaxNode } from '@lezer/common';
+import type { TextRange } from '../../../types/source-lines.js';
 import { movesBlocks } from '../edit-steps.js';
 import { marginAt } from '../margins.js';
-import type { TextReplacement } from '../text-changes.js';
+import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { isGap, type Place, treeAround, whatStandsAt, withParents } from '../text-structure.js';
 
 /** A place in a line of code, or on one of its fences. */
@@ -39,6 +41,39 @@ export function codeBelow(state: EditorState, position: number): TransactionSpec
     scrollIntoView: true,
   };
 }
+
+/** The blanks before a fence that was just written, where it stands deeper than the code began. */
+function blanksBeforeFence(state: EditorState): TextRange | null {
+  const { head, empty } = state.selection.main;
+  const place = empty ? codePlace(state, head) : null;
+  const opening = place?.code.getChild('CodeMark');
+  if (!place || !opening || head < place.line.to || place.line.from <= opening.from) return null;
+  const fence = state.sliceDoc(opening.from, opening.to);
+  const depth = opening.from - state.doc.lineAt(opening.from).from;
+  const [from, to] = [place.line.from + depth, head - fence.length];
+  return from < to && state.sliceDoc(from, head).trimStart() === fence ? { from, to } : null;
+}
+
+/** The fence that ends code stands where the code began, however deep the line above it was. */
+export const fencesEndCode: Extension = [
+  EditorState.transactionFilter.of((transaction) => {
+    const isComposed = transaction.isUserEvent('input.type.compose');
+    const [edit] = transaction.isUserEvent('input.type') ? replacementsOf(transaction.changes) : [];
+    if (isComposed || !edit || !/[`~]$/.test(edit.insert)) return transaction;
+    const blanks = blanksBeforeFence(transaction.state);
+    return blanks ? [transaction, { changes: blanks, sequential: true }] : transaction;
+  }),
+  // Nothing may change beside an accent that is being written.
+  EditorView.domEventObservers({
+    compositionend({ data }, view) {
+      if (!/[`~]$/.test(data)) return;
+      setTimeout(() => {
+        const changes = view.compositionStarted ? null : blanksBeforeFence(view.state);
+        if (changes) view.dispatch({ changes, userEvent: 'input.type.compose' });
+      });
+    },
+  }),
+];
 
 /** Whether no code is left in a block, and Backspace takes its last line or a letter of its fences. */
 function isEmptied({ doc }: EditorState, { code, line }: CodePlace, position: number): boolean {

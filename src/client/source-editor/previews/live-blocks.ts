@@ -72,6 +72,12 @@ function closesFence(line: string, fence: string): boolean {
   return text.length >= fence.length && text === fence.charAt(0).repeat(text.length);
 }
 
+/** Whether a line ends the code that another one begins. */
+export function endsCode(line: string, opening: string): boolean {
+  const fence = fenceOf(opening.replace(ITEM_MARKERS, ''));
+  return fence !== null && closesFence(line, fence);
+}
+
 function fencedSectionAt(lines: readonly string[], index: number, fence: string): LiveSection {
   const opening = lines[index] ?? '';
   const startLine = index + 1;

@@ -8,7 +8,6 @@ import {
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
 import { editedSelection } from '../lines/edited-selection.js';
-import { fenceOf } from '../lines/live-lines.js';
 import { liveEditingSuppression } from '../lines/live-suppression.js';
 import {
   liveComponentInteraction,
@@ -17,6 +16,7 @@ import {
 } from '../live-context.js';
 import { LiveBlockPreviewWidget } from './block-preview-widget.js';
 import {
+  endsCode,
   isPreviewBlock,
   keepsLiveSections,
   type LineChange,
@@ -195,11 +195,12 @@ export function previewBlockAt(state: EditorState, line: number): LivePreviewBlo
 
 /** The block that a line ends, so that what is written behind it would break it; null for a text. */
 export function blockEndingAt(state: EditorState, line: number): LiveSection | null {
-  const { sections = [] } = state.field(livePreviews, false) ?? {};
-  const section = sections.find(({ endLine }) => endLine === line);
-  if (!section || isPreviewBlock(section)) return section ?? null;
-  const { text } = state.doc.line(line);
-  const isClosed = section.type === 'frontmatter' ? text.trim() === '---' : fenceOf(text) !== null;
+  const section = sectionAt(state, line);
+  if (section?.endLine !== line) return null;
+  if (isPreviewBlock(section)) return section;
+  const [opening, { text }] = [state.doc.line(section.startLine), state.doc.line(line)];
+  const isClosed =
+    section.type === 'frontmatter' ? text.trim() === '---' : endsCode(text, opening.text);
   return isClosed && section.startLine < line ? section : null;
 }
 

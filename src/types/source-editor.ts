@@ -147,8 +147,11 @@ export interface SourceEditor {
   focus(): void;
   hasFocus(): boolean;
   selectedText(): string;
-  /** Where the writer goes on: at the cursor, or behind what has the keys in its place. */
-  writersRange(): TextRange;
+  /**
+   * Where the writer goes on: at the cursor, or behind what has the keys in its place. Null where nobody has
+   * put the cursor anywhere.
+   */
+  writersRange(): TextRange | null;
   selectText(range: TextRange): void;
   /** Writes what was typed before the document was there. */
   replay(inputs: readonly EarlyInput[]): void;

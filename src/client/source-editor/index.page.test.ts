@@ -147,11 +147,14 @@ test.each([
   expect(head).toBeGreaterThan(3);
 });
 
-test('where previews take all the room keys change nothing', async () => {
+test('where previews take all the room keys change nothing, also after a look at the source', async () => {
   const text = '<Chart title="x" />';
-  const { editor } = await openEditor(text);
+  const { editor, setMode } = await openEditor(text);
   editor.focus();
-  editor.bringCursorIntoSight();
+  for (const mode of ['source', 'live']) {
+    setMode(mode);
+    editor.bringCursorIntoSight();
+  }
   await userEvent.keyboard(' x');
   expect(editor.getValue()).toBe(text);
 });

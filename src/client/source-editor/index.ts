@@ -251,7 +251,8 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
     writersRange() {
       const { from, to } = view.state.selection.main;
       const place = placeBehindOwner(view.state);
-      return place === null ? { from, to } : { from: place, to: place };
+      if (place !== null) return { from: place, to: place };
+      return view.state.field(isCursorPut) ? { from, to } : null;
     },
     selectText({ from, to }) {
       view.dispatch({ selection: { anchor: from, head: to } });

@@ -1,4 +1,4 @@
-import { type EditorState, StateField } from '@codemirror/state';
+import { Annotation, type EditorState, StateField } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { SourceEditor } from '../../types/source-editor.js';
 import { giveKeys } from './key-owner.js';
@@ -29,12 +29,18 @@ const ABOVE_DOCUMENT = 100;
 /** What a text behind it would break. */
 const FENCE = /^\s*(?:---|`{3}|~{3})/;
 
-/** Whether somebody has put the cursor anywhere in the document that is open. */
+/** The cursor has gone to where somebody reads, and they may want to write elsewhere. */
+const isForReader = Annotation.define<true>();
+
+/** Whether somebody has put the cursor anywhere in the document that is open, or written there. */
 export const isCursorPut = StateField.define<boolean>({
   create: () => false,
-  update: (isPut, { effects, selection }) =>
-    !effects.some((effect) => effect.is(documentLoadedEffect)) &&
-    (isPut || selection !== undefined),
+  update(isPut, transaction) {
+    const { effects, selection } = transaction;
+    const isOther = effects.some((effect) => effect.is(documentLoadedEffect));
+    if (isOther || transaction.annotation(isForReader)) return false;
+    return isPut || selection !== undefined || transaction.isUserEvent('input');
+  },
 });
 
 /** The first words between two lines, else the end of a line; null where previews take all the room. */
@@ -97,8 +103,11 @@ export function placesIn(view: EditorView): Places {
     isCursorInSight,
     bringCursorIntoSight() {
       const { state } = view;
+      const { head } = state.selection.main;
+      const { number } = state.doc.lineAt(head);
+      const isAtWords = placeInSight(state, number, number) === head;
       // Asked first: it brings about what was to be scrolled.
-      if (isCursorInSight() && state.field(isCursorPut)) {
+      if (isCursorInSight() && (isAtWords || state.field(isCursorPut))) {
         giveKeys(view, null);
         return;
       }
@@ -108,7 +117,7 @@ export function placesIn(view: EditorView): Places {
         const { from: place } = state.doc.line(line);
         giveKeys(view, { kind: 'source', place, from: place, to: place });
         view.dispatch({ effects: livePreviewExitEffect.of(true) });
-      } else view.dispatch({ selection: { anchor } });
+      } else view.dispatch({ selection: { anchor }, annotations: isForReader.of(true) });
     },
     lineRect(lineNumber) {
       if (!Number.isInteger(lineNumber)) return null;

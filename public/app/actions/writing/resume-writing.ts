@@ -13,8 +13,8 @@ interface WritingPlace {
   readonly path: string;
   /** At the top of the editor. */
   readonly line: number;
-  /** Of who was writing. */
-  readonly selection?: TextRange | undefined;
+  /** Of who had the keys in the editor; null when they had only read there. */
+  readonly selection?: TextRange | null | undefined;
 }
 
 /** For a page that goes, perhaps to load itself anew. */
@@ -51,10 +51,9 @@ export async function resumeWriting(): Promise<void> {
   if (!isEditingModeName(state.mode)) return;
   await ensureSourceEditor();
   const { line, selection } = place;
-  const isWriting = selection !== undefined;
-  setMode(state.mode, { persist: false, focus: isWriting });
+  setMode(state.mode, { persist: false, focus: selection !== undefined });
   if (selection) state.sourceEditor?.selectText(selection);
-  state.sourceEditor?.scrollToLine(line, { keepsCursor: isWriting });
+  state.sourceEditor?.scrollToLine(line, { keepsCursor: Boolean(selection) });
   // What is typed next goes where its writer looks.
-  if (!isWriting) state.sourceEditor?.bringCursorIntoSight();
+  if (!selection) state.sourceEditor?.bringCursorIntoSight();
 }

@@ -102,8 +102,9 @@ export function loadTexts({
 
   function rememberPlace(): void {
     const { doc, selection } = view.state;
-    if (!view.state.field(isCursorPut)) return;
-    const cursor = placeBehindOwner(view.state) ?? selection.main.head;
+    const behindOwner = placeBehindOwner(view.state);
+    if (behindOwner === null && !view.state.field(isCursorPut)) return;
+    const cursor = behindOwner ?? selection.main.head;
     leftPlaces.set(loadedDocument, { text: doc.toString(), cursor });
   }
 

@@ -15,6 +15,7 @@ import {
   Strikethrough,
   TaskList,
 } from '@lezer/markdown';
+import { endlessTextIsPlain } from '../../content/endless-text.js';
 
 const FENCE = '---';
 
@@ -41,7 +42,7 @@ const frontmatter: MarkdownConfig = {
 };
 
 /** A tag whose attributes have lines of their own; its ">" would read as a quote. */
-const TAG_START = /^<[A-Z]\w*[^<>]*$/;
+const TAG_START = /^<[A-Z][^<>]*$/;
 const TAG_LINE = /^\s*(?:[\w-]+=.*|\/?>\s*)$/;
 
 function startsTag(context: BlockContext, { text, pos }: Line): boolean {
@@ -101,6 +102,7 @@ const markdownLanguage = new Language(
     frontmatter,
     longTags,
     emptyItems,
+    endlessTextIsPlain(),
   ]),
   [],
   'markdown',

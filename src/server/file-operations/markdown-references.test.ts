@@ -25,6 +25,15 @@ test.each([
   expect(rename('README.md', source, 'docs/a.md', 'docs/b.md')).toBe(renamed);
 });
 
+test.each(['*_', '[a](a(1).md) ', '<a href="a(1).md">', '\n<a href="a(1).md">'])(
+  'an endless run of %j is read, too',
+  (piece) => {
+    const source = `${piece.repeat(130_000)}\n\n[a](a(1).md)\n\n[a]: a(1).md\n`;
+    const renamed = source.replaceAll('a(1).md', 'b.md');
+    expect(rename('README.md', source, 'a(1).md', 'b.md')).toBe(renamed);
+  },
+);
+
 test('the line breaks of a document do not decide which of its links are found', () => {
   const pieces = [
     '[a](a.md) ; ![a](<a.md> ; "title") ; [a]: a.md ; [a]: ; a.md ; <a.md> ; words ; <div>',

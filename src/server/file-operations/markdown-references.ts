@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { GFM, InlineContext, type MarkdownConfig, parser } from '@lezer/markdown';
+import { endlessTextIsPlain } from '../../content/endless-text.js';
 import {
   decodeLinkPath,
   encodeLinkPath,
@@ -45,10 +46,8 @@ const bracketsAreWords: MarkdownConfig = {
   ],
 };
 
-const markdown = parser.configure([GFM, bracketsAreWords]);
-
 const HTML_DESTINATION = /(?<!\w)(?:href|src)\s*=\s*(?:"([^"]*)"|'([^']*)')/dgi;
-const DEFINITION = /^[ \t]{0,3}\[[^\]\r\n]+\]:[ \t]*(?:<([^>\r\n]+)>|(\S+))/dgm;
+const DEFINITION = /^[ \t]{0,3}\[[^\]\r\n\u2028\u2029]+\]:[ \t]*(?:<([^>\r\n]+)>|(\S+))/dgm;
 
 /** Where the groups of a pattern match, whichever of them does. */
 function matchedSpans(text: string, pattern: RegExp, offset = 0): TextRange[] {
@@ -57,6 +56,19 @@ function matchedSpans(text: string, pattern: RegExp, offset = 0): TextRange[] {
     return span ? [{ from: span[0] + offset, to: span[1] + offset }] : [];
   });
 }
+
+const LINK_DESTINATION = /\]\(\s*(?:<([^<>\n]*)>|((?:[^\s()<>]+|\([^\s()<>]*\))+))/;
+const ANY_DESTINATION = new RegExp(`${LINK_DESTINATION.source}|${HTML_DESTINATION.source}`, 'dgi');
+
+const markdown = parser.configure([
+  GFM,
+  bracketsAreWords,
+  endlessTextIsPlain((context) => {
+    for (const { from, to } of matchedSpans(context.text, ANY_DESTINATION, context.offset)) {
+      context.addElement(context.elt('URL', from, to));
+    }
+  }),
+]);
 
 /** Everything in a document that can lead to a file, without angle brackets and quotes. */
 function destinationsIn(source: string): TextRange[] {
@@ -79,14 +91,18 @@ function destinationsIn(source: string): TextRange[] {
         }
         case 'HTMLBlock':
         case 'HTMLTag':
-          destinations.push(...matchedSpans(source.slice(from, to), HTML_DESTINATION, from));
+          for (const span of matchedSpans(source.slice(from, to), HTML_DESTINATION, from)) {
+            destinations.push(span);
+          }
       }
     },
   });
   // The parser takes a line for a definition only where a paragraph may begin.
-  const definitions = matchedSpans(source, DEFINITION).filter(
-    ({ from, to }) => !code.some((range) => from < range.to && to > range.from),
-  );
+  let next = 0;
+  const definitions = matchedSpans(source, DEFINITION).filter(({ from, to }) => {
+    while ((code[next]?.to ?? Infinity) <= from) next += 1;
+    return (code[next]?.from ?? Infinity) >= to;
+  });
   return [...destinations, ...definitions];
 }
 
@@ -155,8 +171,11 @@ export function rewriteMarkdownRepositoryReferences({
 }
 
 function replaceSpans(source: string, replacements: readonly ReferenceReplacement[]): string {
-  return replacements.reduceRight(
-    (text, { from, to, value }) => text.slice(0, from) + value + text.slice(to),
-    source,
-  );
+  let text = '';
+  let done = 0;
+  for (const { from, to, value } of replacements) {
+    text += source.slice(done, from) + value;
+    done = to;
+  }
+  return text + source.slice(done);
 }

@@ -80,6 +80,25 @@ const emptyItems: MarkdownConfig = {
   ],
 };
 
+/** Only a first item begins a list within a text, but any one does behind the item or quote of the text. */
+function itemsBehind(): MarkdownConfig {
+  let textIndent = 0;
+  return {
+    parseBlock: [
+      {
+        name: 'ItemBehind',
+        // Asked right before a text begins, too.
+        parse(_context, { baseIndent }) {
+          textIndent = baseIndent;
+          return false;
+        },
+        endLeaf: (_context, { text, pos, baseIndent }) =>
+          baseIndent < textIndent && /^(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/.test(text.slice(pos)),
+      },
+    ],
+  };
+}
+
 const { data } = commonmarkLanguage;
 
 /**
@@ -102,6 +121,7 @@ const markdownLanguage = new Language(
     frontmatter,
     longTags,
     emptyItems,
+    itemsBehind(),
     endlessTextIsPlain(),
   ]),
   [],

@@ -72,7 +72,8 @@ export function pastedItems(
     return isBlock ? insertedBlock(state, from, list.state.doc.toString()) : null;
   }
 
-  const isBelow = !isReplaced && from > wordsFrom;
+  // Above it they would be far from a cursor in its further lines.
+  const isBelow = !isReplaced && (!own || from > wordsFrom);
   const number = numberOf(state, item);
   const step = numberAfter(state, item) - number;
   const first = isBelow ? number + step : number;

@@ -16,6 +16,8 @@ test.each([
   ['1. |a\n1. b', '- c', '1. c|\n1. a\n1. b'],
   ['- |a|\n- b', '- c\n- d', '- c\n- d|\n- b'],
   ['1. |a\n2. b|\n3. c', '1. d\n2. e', '1. d\n2. e|\n3. c'],
+  ['- a\n  b\n3. |c', '- d', '- a\n  b\n3. d|\n4. c'],
+  ['- a\n\n  |b\n- c', '- d', '- a\n\n  b\n- d|\n- c'],
   ['- a|b\n- c', 'd\n- e', '- ad\n- e|b\n- c'],
   ['- a\n\n|\n\n  b', '- c\n- d', '- a\n\n  - c\n  - d|\n\n  b'],
   ['|', '    - a\n      - b', '- a\n  - b|'],

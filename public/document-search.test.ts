@@ -6,6 +6,7 @@ test.each([
   ['aaaa', 'aa', [0, 2]],
   ['(x) [x]\\', '[x]\\', [4]],
   ['Größe GRÖSSE', 'GRÖ', [0, 6]],
+  ['a a b', 'a b', [2]],
   ['text', '', []],
 ])('in %j the query %j is found at %j', (text, query, starts) => {
   const matches = findTextMatches(text, query);
@@ -21,6 +22,13 @@ test.each([
   ['brownfox', false],
 ])('a phrase in %j is found: %s', (text, isFound) => {
   expect(findTextMatches(text, 'brown fox')).toHaveLength(isFound ? 1 : 0);
+});
+
+test('a phrase may have thousands of words, and break off after them', () => {
+  const words = Array.from({ length: 5000 }, (_, index) => `word${index}`);
+  const text = words.join('\n');
+  expect(findTextMatches(text, words.join(' '))).toEqual([{ from: 0, to: text.length }]);
+  expect(findTextMatches(text, `${words.join(' ')} end`)).toEqual([]);
 });
 
 test('a search ends after 5,000 matches', () => {

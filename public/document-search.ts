@@ -6,7 +6,17 @@ const DEFAULT_EXCLUDED_SELECTOR =
   '.source-line-gutter, [hidden], [aria-hidden="true"], script, style';
 
 /** A phrase goes on in the next line of its paragraph, behind that line's margin. */
-const BETWEEN_WORDS = String.raw`(?:\s|[^\S\n]*\n[ \t>]*)`;
+const BETWEEN_WORDS = String.raw`(?:\s|[^\S\n]*\n[ \t>]*?)`;
+
+/**
+ * A phrase is looked for word by word. One pattern for all of it would try each way between its words with
+ * each other one, and may be longer than browsers take.
+ */
+function patternsOf(query: string): readonly RegExp[] {
+  const literal = query.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
+  const words = literal.split(/(?<=\S) (?=\S)/);
+  return words.map((word, index) => new RegExp((index > 0 ? BETWEEN_WORDS : '') + word, 'iuy'));
+}
 
 /** Every place where a text holds the query as it is typed, whatever its case. */
 export function findTextMatches(
@@ -16,12 +26,21 @@ export function findTextMatches(
 ): TextRange[] {
   const matches: TextRange[] = [];
   if (query === '') return matches;
-  const literal = query.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
-  const pattern = new RegExp(literal.replace(/(?<=\S) (?=\S)/g, BETWEEN_WORDS), 'giu');
-  while (matches.length < limit) {
-    const match = pattern.exec(text);
-    if (!match) break;
-    matches.push({ from: match.index, to: pattern.lastIndex });
+  const patterns = patternsOf(query);
+  let to = 0;
+  for (const { index: from } of text.matchAll(new RegExp(`(?=${patterns[0]?.source})`, 'giu'))) {
+    if (matches.length >= limit) break;
+    if (from < to) continue;
+    let end = from;
+    const isWhole = patterns.every((pattern) => {
+      pattern.lastIndex = end;
+      const isThere = pattern.test(text);
+      end = pattern.lastIndex;
+      return isThere;
+    });
+    if (!isWhole) continue;
+    to = end;
+    matches.push({ from, to });
   }
   return matches;
 }

@@ -1,6 +1,6 @@
 import type { StateBlock } from 'markdown-it';
 
-const TAG_START = /\s*</y;
+const TAG_START = /[^\S\n]*</y;
 
 function textStart(state: StateBlock, line: number): number {
   return (state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0);

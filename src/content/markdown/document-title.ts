@@ -4,7 +4,7 @@ import { plainHeadingText } from './plain-text.js';
 
 /** Stricter than what the renderer strips: a title is only taken from a well-formed block. */
 const FRONT_MATTER_CONTENT = /^\uFEFF?---[ \t]*\r?\n(?!---)([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/;
-const SCALAR_LINE = /^([A-Za-z_][A-Za-z0-9_-]*):\s*(.*)$/;
+const SCALAR_LINE = /^([A-Za-z_][A-Za-z0-9_-]*):\s*(\S.*|)$/;
 const BLOCK_SCALAR = /^[|>][+-]?\d?$/;
 
 function unquoted(value: string): string {

@@ -24,7 +24,7 @@ interface DataBlock {
 const NUMBER = /^-?\d+(?:\.\d+)?$/;
 /** The line below a table's head. Below the names of CSV a pipe is part of a cell, as in "cat | sort". */
 const TABLE_RULE = /^(?=.*-)(?=.*\|)[\t :|-]+$/m;
-const DATA_BLOCK = /^(?:[^\S\n]*\n)*([^\S\n]*)```([\w-]*)[^\n]*\n([^]*)\n[^\S\n]*```\s*$/;
+const DATA_BLOCK = /^(?:[^\S\n]*\n)*([^\S\n]*)```([\w-]*)(?![\w-])[^\n]*\n([^]*)\n[^\S\n]*```\s*$/;
 
 /** A cell of separated text: "007" counts as the number 7 and shows as it was written. */
 export function parseCell(source: string): Cell {

@@ -117,7 +117,9 @@ export function conflictOf(error: object): Conflict {
   }
   const files = textProperty(error, 'conflictingFile') || firstConflictingFile(error);
   const text = textProperty(error, 'conflictingText');
-  const places = Array.from(text.matchAll(/^<{7} .*\r?\n([^]*?)^>{7} /gm), ([, place = '']) =>
+  // Behind the last end no place has one, and each beginning there would be read to the end of the text.
+  const marked = text.slice(0, text.lastIndexOf('\n>>>>>>> ') + 9);
+  const places = Array.from(marked.matchAll(/^<{7} .*\r?\n([^]*?)^>{7} /gm), ([, place = '']) =>
     sidesOf(place),
   );
   const place = places.find(({ published, mine }) => visibleText(published) !== visibleText(mine));

@@ -28,14 +28,13 @@ export function conflictsIn(lines: Lines): readonly Conflict[] {
 
 /** A text as Git's own side has it. */
 export function withoutConflicts(lines: Lines, conflicts: readonly Conflict[]): Lines {
-  return conflicts.reduceRight<Lines>(
-    (rest, { start, middle, end }) => [
-      ...rest.slice(0, start),
-      ...rest.slice(start + 1, middle),
-      ...rest.slice(end),
-    ],
-    lines,
-  );
+  const parts: Lines[] = [];
+  let done = 0;
+  for (const { start, middle, end } of conflicts) {
+    parts.push(lines.slice(done, start), lines.slice(start + 1, middle));
+    done = end;
+  }
+  return [...parts, lines.slice(done)].flat();
 }
 
 /** Puts conflicts back around what the lines of their own side have become. */

@@ -159,6 +159,12 @@ test.each([
 test('a text may have any number of lines', () => {
   const text = 'a\n'.repeat(200_000);
   expect(joinTexts(text, `mine\n${text}`, `${text}theirs\n`).text).toBe(`mine\n${text}theirs\n`);
+  const deleted = joinTexts(text.slice(0, 40_000), 'a\n', 'a\n');
+  expect(deleted).toEqual({ text: 'a\n', isWhole: true });
+  expect(joinTexts('', text, `${text}theirs\n`).text).toBe(`${text}theirs\n`);
+  const conflicts = CONFLICT.repeat(60_000);
+  const settled = 'B\n'.repeat(60_000);
+  expect(joinTexts(conflicts, `${conflicts}mine\n`, settled).text).toBe(`${settled}mine\n`);
 });
 
 test('a formatter changes hundreds of lines around the one that is written', () => {

@@ -1,5 +1,6 @@
 import { type Conflict, conflictsIn, withConflicts, withoutConflicts } from './conflict-marks.js';
 import { hunksBetween, withLineFeeds } from './document-changes.js';
+import { firstWhere } from './first-where.js';
 import type { LineStretch } from './found-lines.js';
 import { lineChangesBetween } from './line-changes.js';
 
@@ -36,22 +37,42 @@ const changesBetween = (before: Lines, after: Lines): readonly Change[] =>
 const isSameStretch = (one: Change, other: Change) =>
   one.start === other.start && one.end === other.end;
 
-/** Whoever takes Git's marks away has settled the whole conflict: these changes are one. */
-function settledAsOne(
+/** What was done to some lines, and between them. */
+const changesIn = (changes: readonly Change[], { start, end }: LineStretch) =>
+  changes.slice(
+    firstWhere(changes, (change) => change.end > start),
+    firstWhere(changes, (change) => change.start >= end),
+  );
+
+function isApartFrom(others: readonly LineStretch[], { start, end }: LineStretch): boolean {
+  const next = others[firstWhere(others, (other) => other.end > start)];
+  return !next || end <= next.start;
+}
+
+/**
+ * Whoever takes Git's marks away has settled the whole conflict: these changes are one. It may reach into the
+ * next conflict, too.
+ */
+function withSettledAsOne(
   changes: readonly Change[],
   before: Lines,
-  { start, middle, end }: Conflict,
+  conflicts: readonly Conflict[],
 ): readonly Change[] {
-  const isInside = (change: Change) => change.start < end && start < change.end;
-  const inside = changes.filter(isInside);
-  const isSettled = [start, middle, end - 1].some((mark) =>
-    inside.some((change) => change.start <= mark && mark < change.end),
-  );
-  if (!isSettled) return changes;
-  const from = Math.min(start, ...inside.map((change) => change.start));
-  const to = Math.max(end, ...inside.map((change) => change.end));
-  const lines = appliedTo(before.slice(0, to), inside).slice(from);
-  return [...changes.filter((change) => !isInside(change)), { start: from, end: to, lines }];
+  const settled: LineStretch[] = [];
+  for (const { start, middle, end } of conflicts) {
+    const marks = [start, middle, end - 1];
+    if (marks.every((mark) => isApartFrom(changes, { start: mark, end: mark + 1 }))) continue;
+    const inside = changesIn(changes, { start, end });
+    const from = Math.min(start, inside[0]?.start ?? start);
+    const to = Math.max(end, inside.at(-1)?.end ?? end);
+    const previous = isApartFrom(settled, { start: from, end: to }) ? undefined : settled.pop();
+    settled.push({ start: previous?.start ?? from, end: to });
+  }
+  const asOne = settled.map((stretch) => {
+    const lines = appliedTo(before, changesIn(changes, stretch), stretch);
+    return { ...stretch, lines };
+  });
+  return inOrder([...changes.filter((change) => isApartFrom(settled, change)), ...asOne]);
 }
 
 /** Whether somebody did to some lines what another change does, or wrote its lines right there. */
@@ -62,23 +83,24 @@ function hasDone(own: Change, change: Change): boolean {
     : isSameStretch(own, change) && mine === theirs;
 }
 
-/** Where somebody took empty lines: as all that stand together look alike, any of them may be meant. */
-function emptyLinesAround(before: Lines, { start, end, lines }: Change): LineStretch | null {
-  const isEmpty = (line: number) => before[line]?.trim() === '';
-  if (lines.length > 0 || !isEmpty(start)) return null;
-  let [first, last] = [start, end];
-  while (isEmpty(first - 1)) first -= 1;
-  while (isEmpty(last)) last += 1;
-  return { start: first, end: last };
-}
-
 /** From the first line on; at the same place the ones that were named first stay first. */
 const inOrder = (changes: readonly Change[]) =>
   changes.toSorted((one, other) => one.start - other.start || one.end - other.end);
 
-function appliedTo(before: Lines, changes: readonly Change[]): Lines {
+/** What was done to a line, or right above it. Who deletes a long text makes thousands of changes. */
+const changesAt = (changes: readonly Change[], line: number) =>
+  changes.slice(
+    firstWhere(changes, ({ end }) => end >= line),
+    firstWhere(changes, ({ start }) => start > line),
+  );
+
+function appliedTo(
+  before: Lines,
+  changes: readonly Change[],
+  { start, end }: LineStretch = { start: 0, end: before.length },
+): Lines {
   const parts: Lines[] = [];
-  let done = 0;
+  let done = start;
   let previous: Change | undefined;
   for (const change of inOrder(changes)) {
     const isSamePlace = previous && isSameStretch(previous, change);
@@ -87,7 +109,7 @@ function appliedTo(before: Lines, changes: readonly Change[]): Lines {
     previous = change;
     done = change.end;
   }
-  return [...parts, before.slice(done)].flat();
+  return [...parts, before.slice(done, end)].flat();
 }
 
 /** The words of some lines, each with all that stands before it. */
@@ -119,13 +141,13 @@ function oneAfterTheOther(own: Lines, others: Lines): Lines {
       `${lines.join('\n')}\n`.match(/\n*(?:[ \t]*(```|~~~)[^]*?\n[ \t]*\1.*|.+)\n+|\n+/g) ?? [],
   );
   const [lines = [], otherLines = []] = [mine, theirs].map((parts) => parts.map((p) => p.trim()));
-  const parts: string[] = [];
+  const parts: Lines[] = [];
   let done = 0;
   for (const { beforeEnd, afterStart, afterEnd } of hunksBetween(lines, otherLines)) {
-    parts.push(...mine.slice(done, beforeEnd), ...theirs.slice(afterStart, afterEnd));
+    parts.push(mine.slice(done, beforeEnd), theirs.slice(afterStart, afterEnd));
     done = beforeEnd;
   }
-  return [...parts, ...mine.slice(done)].join('').slice(0, -1).split('\n');
+  return [...parts, mine.slice(done)].flat().join('').slice(0, -1).split('\n');
 }
 
 /**
@@ -140,20 +162,25 @@ export function joinTexts(earlier: string, ownText: string, others: string): Joi
   const conflicts = settled.length > 0 ? [] : conflictsIn(allTheirs);
   const theirs = withoutConflicts(allTheirs, conflicts);
 
-  const ofOthers = settled.reduce<readonly Change[]>(
-    (changes, conflict) => settledAsOne(changes, before, conflict),
-    changesBetween(before, theirs),
-  );
-  const isApart = (change: Change, changes: readonly Change[]) => {
-    const { start, end } = emptyLinesAround(before, change) ?? change;
-    return changes.every((other) => end <= other.start || other.end <= start);
+  const ofOthers = withSettledAsOne(changesBetween(before, theirs), before, settled);
+  const linesOfWords = [...before.keys()].filter((line) => before[line]?.trim() !== '');
+  /** Where somebody took empty lines: as all that stand together look alike, any of them may be meant. */
+  const emptyLinesAround = ({ start, end, lines }: Change): LineStretch | null => {
+    if (lines.length > 0 || before[start]?.trim() !== '') return null;
+    const above = linesOfWords[firstWhere(linesOfWords, (line) => line >= start) - 1] ?? -1;
+    const below = linesOfWords[firstWhere(linesOfWords, (line) => line >= end)] ?? before.length;
+    return { start: above + 1, end: below };
   };
+  const isApart = (change: Change, changes: readonly Change[]) =>
+    isApartFrom(changes, emptyLinesAround(change) ?? change);
   // Who writes among empty lines needs them, and those that both took are not taken twice.
   const written = ofOthers.filter(({ lines }) => lines.length > 0);
   const own = changesBetween(before, mine).filter(
-    (change) => !emptyLinesAround(before, change) || isApart(change, written),
+    (change) => !emptyLinesAround(change) || isApart(change, written),
   );
-  const missing = ofOthers.filter((change) => !own.some((other) => hasDone(other, change)));
+  const missing = ofOthers.filter(
+    (change) => !changesAt(own, change.start).some((other) => hasDone(other, change)),
+  );
   const isWhole = missing.every(
     (change) =>
       isApart(change, own) || isOnlyTidied(before.slice(change.start, change.end), change.lines),

@@ -70,6 +70,12 @@ test.each([
   expect(shown(text)).toBe(expected);
 });
 
+test('a line of data is read in time that grows with its length', () => {
+  const line = `${'['.repeat(200_000)}] ${'[a](b) **c** '.repeat(10_000)}`;
+  const ranges = liveVisualRangesForLine(line, { isActiveLine: false });
+  expect(ranges.filter(({ className }) => className === 'cm-live-link-text')).toHaveLength(10_000);
+});
+
 test('the line that is edited shows its markers', () => {
   expect(shown('- [a](b) **c**', true)).toBe(
     '{marker -} {marker [}{link-text a}{marker ](}{marker link-destination b}{marker )} {marker **}{strong c}{marker **}',

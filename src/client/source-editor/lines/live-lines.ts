@@ -1,3 +1,4 @@
+import { firstWhere } from '../../../../public/first-where.js';
 import { mdxLiteComponentOpeningAtLines } from '../../../content/mdx-lite/syntax.js';
 import type { LiveFrontmatterField, LiveMarkdownLink } from '../../../types/source-editor.js';
 
@@ -41,8 +42,9 @@ const FRONTMATTER_FIELD = /^([\w-]+):(\s*)(\S.*)$/;
 /** Escaped characters and inline code, whose marks are text. */
 const LITERAL = /\\[\\`*_[\]]|(?<!`)(`+)(?!`)(.*?[^`])\1(?!`)/g;
 const STRONG = [/(\*\*)([^*]+)\*\*/g, /(__)([^_]+)__/g];
-const LINK = /\[([^\]]+)\]\(((?:\\.|[^()\\]|\([^()]*\))+)\)/g;
-const LINK_TITLE = /\s+(?:"[^"]*"|'[^']*'|\([^()]*\))\s*$/;
+/** Brackets without a destination are taken, too: else each "[" before them would be tried. */
+const LINK = /\[([^\]]+)(?:\](?:\(((?:\\.|[^()\\]|\([^()]*\))+)\))?|$)/g;
+const LINK_TITLE = /(?<!\s)\s+(?:"[^"]*"|'[^']*'|\([^()]*\))\s*$/;
 
 /** The marks of a fence; backticks further on in the line make it inline code. */
 export function fenceOf(text: string): string | null {
@@ -93,17 +95,14 @@ export function hangingOf(
     : `calc(${blanks} + 1.5em)`;
 }
 
-function blankOut(text: string, from: number, to: number): string {
-  return text.slice(0, from) + ' '.repeat(to - from) + text.slice(to);
-}
-
 function withoutLiterals(text: string): string {
   return text.replace(LITERAL, (literal) => '.'.repeat(literal.length));
 }
 
 export function liveMarkdownLinksForLine(text: string): LiveMarkdownLink[] {
-  return Array.from(withoutLiterals(text).matchAll(LINK), (match) => {
-    const [whole, label = '', target = ''] = match;
+  return Array.from(withoutLiterals(text).matchAll(LINK)).flatMap((match) => {
+    const [whole, label = '', target] = match;
+    if (target === undefined) return [];
     const textFrom = match.index + 1;
     const textTo = textFrom + label.length;
     const destinationFrom = textTo + 2;
@@ -179,11 +178,13 @@ export function liveInlineRangesForLine(text: string): LiveInlineRange[] {
     ranges.push({ from, to: from + bullet.length, className: MARKER });
   }
 
-  let prose = withoutLiterals(text);
+  const words = withoutLiterals(text);
+  let prose = '';
   for (const link of liveMarkdownLinksForLine(text)) {
     ranges.push(...linkRanges(link));
-    prose = blankOut(prose, link.textTo, link.to);
+    prose += words.slice(prose.length, link.textTo) + ' '.repeat(link.to - link.textTo);
   }
+  prose += words.slice(prose.length);
   for (const pattern of STRONG) {
     for (const match of prose.matchAll(pattern)) {
       ranges.push(...delimitedRanges(match, 'cm-live-strong'));
@@ -216,6 +217,18 @@ export function liveReadableReplacementsForLine(text: string): LiveReplacement[]
   return heading ? [marker, hidden(item.length, item.length + heading.length)] : [marker];
 }
 
+/** Tells which ranges share nothing with some others, of which a line of data has thousands. */
+function freeOf(others: readonly LiveInlineRange[]): (range: LiveInlineRange) => boolean {
+  const sorted = others.toSorted((a, b) => a.from - b.from);
+  let end = 0;
+  /** How far each of them and those before it reach. */
+  const ends = sorted.map(({ to }) => (end = Math.max(end, to)));
+  return ({ from, to }) => {
+    const count = firstWhere(sorted, (other) => other.from >= to);
+    return (ends[count - 1] ?? 0) <= from;
+  };
+}
+
 /** What a line shows: all of its text where it is edited, without the markers elsewhere. */
 export function liveVisualRangesForLine(
   text: string,
@@ -226,16 +239,14 @@ export function liveVisualRangesForLine(
   if (isActiveLine) return ranges.map(asMark);
 
   const readable = liveReadableReplacementsForLine(text);
-  const isFreeOf = (others: readonly LiveInlineRange[]) => (range: LiveInlineRange) =>
-    !others.some((other) => other.from < range.to && range.from < other.to);
   const replacements = [
     ...readable,
     ...ranges
       .filter(({ className }) => className.startsWith(MARKER))
-      .filter(isFreeOf(readable))
+      .filter(freeOf(readable))
       .map(({ from, to }) => hidden(from, to)),
   ];
-  return inDocumentOrder([...replacements, ...ranges.filter(isFreeOf(replacements)).map(asMark)]);
+  return inDocumentOrder([...replacements, ...ranges.filter(freeOf(replacements)).map(asMark)]);
 }
 
 /** A line of the frontmatter with a key and a value; a key alone is none. */

@@ -6,6 +6,7 @@ import {
   type Text,
 } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view';
+import { firstWhere } from '../../../../public/first-where.js';
 import type { TextRange } from '../../../types/source-lines.js';
 import { editedSelection } from '../lines/edited-selection.js';
 import { liveEditingSuppression } from '../lines/live-suppression.js';
@@ -184,7 +185,8 @@ export function besidePreviews(state: EditorState, position: number): number | n
 /** What a line belongs to that takes several lines, or has a preview; undefined for a text. */
 export function sectionAt(state: EditorState, line: number): LiveSection | undefined {
   const { sections = [] } = state.field(livePreviews, false) ?? {};
-  return sections.find(({ startLine, endLine }) => startLine <= line && line <= endLine);
+  const section = sections[firstWhere(sections, ({ endLine }) => endLine >= line)];
+  return section && section.startLine <= line ? section : undefined;
 }
 
 /** The block of a line that has a preview, also while it is shown as text. */

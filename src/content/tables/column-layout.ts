@@ -166,12 +166,18 @@ function wordWidth(texts: readonly string[]): number {
 export function keepWordsWhole(
   columns: readonly TableColumnLayout[],
   shrinkage: number,
+  mostForWord = Math.max(...columns.map((column) => column.wordWidth * shrinkage)),
 ): readonly TableColumnLayout[] {
   const spare = columns.map(
-    ({ width, minWidth, wordWidth: words }) => width - Math.max(minWidth, words * shrinkage),
+    ({ width, minWidth, wordWidth: words }) =>
+      width - Math.max(minWidth, words, Math.min(words * shrinkage, mostForWord)),
   );
   const wanted = spare.reduce((sum, room) => sum + Math.max(0, -room), 0);
   const free = spare.reduce((sum, room) => sum + Math.max(0, room), 0);
+  // Texts keep half of their room: where that leaves too little, the longest words hold in a wider pane.
+  if (wanted > free / 2 && mostForWord > 1) {
+    return keepWordsWhole(columns, shrinkage, 0.95 * mostForWord);
+  }
   if (wanted === 0 || free === 0) return columns;
   const moved = Math.min(wanted, free);
   return columns.map((column, index) => {

@@ -53,6 +53,12 @@ describe('a table', () => {
     ['a word whole beside long texts', ['Overloadable?', LONG_TEXT, LONG_TEXT, 'plus'], 104],
     ['a path whole beside long texts', ['src/content/file', LONG_TEXT, LONG_TEXT, 'plus'], 130],
     ['a date whole beside long texts', ['on 2026-01-02', LONG_TEXT, LONG_TEXT, 'plus'], 100],
+    [
+      'a text wide beside names',
+      [LONG_TEXT, 'currentRepoDetached', 'initialWorktreeId', 'WorktreeInfo'],
+      150,
+    ],
+    ['a word whole beside a name', ['boolean', 'x'.repeat(32), LONG_TEXT, LONG_TEXT], 80],
     ['a text in sight beside long words', ['和'.repeat(30), ...LONG_WORDS], 60],
   ])('keeps %s in a narrow pane', (_case, texts, width) => {
     const layout = tableLayoutAttributes({ cellsByColumn: texts.map((text) => [text]) });

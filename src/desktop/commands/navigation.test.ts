@@ -37,8 +37,10 @@ test.each([
   expect(classifyDesktopNavigation({ currentUrl: WORKBENCH, targetUrl })).toBe(expected);
 });
 
-test('an action is carried out, and the page stays; no deep link is one', async () => {
+test('an action is carried out, and the page stays; no deep link is one, nor a new window', async () => {
   state.isRepositoryPanelOpen = true;
+  page.openWindow('corvane://close-repositories');
+  expect(state.isRepositoryPanelOpen).toBe(true);
   expect(page.navigate('corvane://close-repositories')).toBe(false);
   expect(state.isRepositoryPanelOpen).toBe(false);
   expect(isDesktopActionUrl('tessen://close-repositories')).toBe(false);
@@ -49,9 +51,14 @@ test('an action is carried out, and the page stays; no deep link is one', async 
   expect(shell.calls.slice(calls)).toEqual([['openExternal', 'https://elsewhere.example/']]);
 });
 
-test('a page of the workbench itself opens in the window', async () => {
-  page.openWindow('http://127.0.0.1:4317/raw?path=a.pdf');
-  await expect.poll(() => page.url()).toContain('/raw');
+test.each([
+  ['/raw?repo=notes&file=a.html', '/?repo=notes&file=a.html'],
+  // What "b.md" means in a PDF.
+  ['/b.md', '/'],
+])('a link to %s opens the workbench, never a page of its own', async (link, address) => {
+  const { origin } = new URL(WORKBENCH);
+  page.openWindow(origin + link);
+  await expect.poll(() => page.url()).toBe(origin + address);
 });
 
 test('what was typed is saved before the page loads again', async () => {

@@ -1,3 +1,4 @@
+import { fileAddress, readFileAddress } from '../../../public/file-address.js';
 import {
   REPOSITORY_PANEL_CLOSE_URL,
   REPOSITORY_PANEL_OPEN_URL,
@@ -86,6 +87,15 @@ export function classifyDesktopNavigation({
   return isWeb || target.protocol === 'mailto:' ? 'external' : 'blocked';
 }
 
+/**
+ * The server's one page is the workbench, which shows files in frames: without it the window would have no
+ * way back, and a file with scripts could lead it to other sites.
+ */
+function addressInWorkbench(url: string): string {
+  const address = readFileAddress(url);
+  return address ? address.origin + fileAddress({ ...address, pathname: '/' }) : url;
+}
+
 /** Goes to another address of the shown page's site, which covers the workbench then. */
 async function loadInMainWindow(page: Page, url: string): Promise<void> {
   if (!(await mayLeaveWorkbench()) || state.isRepositoryTransitioning) return;
@@ -99,13 +109,13 @@ export async function reloadMainPage(): Promise<void> {
   if (page && !state.isRepositoryTransitioning) await loadInMainWindow(page, page.url());
 }
 
-export function handleDesktopNavigation(targetUrl: string): void {
+function openAddress(targetUrl: string): void {
   const page = liveMainWindow()?.page;
-  if (!page || handleDesktopAction(targetUrl)) return;
+  if (!page) return;
   const report = (error: unknown) => console.error(`Could not open ${targetUrl}`, error);
   switch (classifyDesktopNavigation({ currentUrl: page.url(), targetUrl })) {
     case 'internal':
-      loadInMainWindow(page, targetUrl).catch(report);
+      loadInMainWindow(page, addressInWorkbench(targetUrl)).catch(report);
       break;
     case 'external':
       state.shell.openExternal(targetUrl).catch(report);
@@ -115,9 +125,14 @@ export function handleDesktopNavigation(targetUrl: string): void {
   }
 }
 
+export function handleDesktopNavigation(targetUrl: string): void {
+  if (!handleDesktopAction(targetUrl)) openAddress(targetUrl);
+}
+
 /** No page leads the window anywhere by itself, or opens another one. */
 export function guardNavigation({ page }: ShellWindow): void {
-  page.onOpenWindow(handleDesktopNavigation);
+  // The workbench asks for no action so, but a link in a shown HTML file could.
+  page.onOpenWindow(openAddress);
   page.onNavigate((targetUrl) => {
     handleDesktopNavigation(targetUrl);
     return false;

@@ -5,6 +5,7 @@ import type { KeyInput, Page } from '../types.js';
 import type { Session } from './devtools.js';
 import { modifierBits } from './keys.js';
 import { PAGE_SCRIPT, type PageMessage, SCRIPT_BINDING, SCRIPT_WORLD } from './page-script.js';
+import type { Events } from './protocol.js';
 
 /** Data addresses have no origin, which the page script needs; so their pages get one of their own. */
 const DATA_PAGE = 'http://corvane.invalid/';
@@ -73,6 +74,8 @@ export function createChromiumPage({
   let ownLoad: object | null = null;
   /** Something is being loaded, be it by the user. */
   let isMoving = false;
+  /** Nobody loads the page again or goes back: something leads the window to another one. */
+  let isLedAway = false;
   let lastLoaded = '';
   let finishLoading = () => {};
   let prepared: Promise<Session> | null = null;
@@ -92,7 +95,10 @@ export function createChromiumPage({
       reloadAfterCrash(() => page.load(url)),
     );
     session.on('Page.windowOpen', ({ url: wanted }) => openWindow(wanted));
-    session.on('Page.frameStartedNavigating', () => void (isMoving = true));
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      isMoving = true;
+      if (frameId === targetId) isLedAway = !ownLoad && navigationType === 'differentDocument';
+    });
     session.on('Page.frameStoppedLoading', () => void (isMoving = false));
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== targetId || name !== 'load') return;
@@ -106,15 +112,28 @@ export function createChromiumPage({
       const accept = ownLoad !== null || mayClose();
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
     });
-    session.on('Fetch.requestPaused', ({ requestId }) => {
-      const content = decodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1));
-      const answer = {
-        requestId,
-        responseCode: 200,
-        responseHeaders: [{ name: 'Content-Type', value: 'text/html; charset=utf-8' }],
-        body: Buffer.from(content).toString('base64'),
-      };
-      session.send('Fetch.fulfillRequest', answer).catch(() => undefined);
+    const answerRequest = async ({
+      requestId,
+      frameId,
+      request,
+    }: Events['Fetch.requestPaused'][0]) => {
+      if (frameId === targetId && isLedAway) {
+        await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+        hear({ kind: 'navigate', url: request.url });
+      } else if (request.url.startsWith(DATA_PAGE)) {
+        const content = decodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1));
+        await session.send('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: 200,
+          responseHeaders: [{ name: 'Content-Type', value: 'text/html; charset=utf-8' }],
+          body: Buffer.from(content).toString('base64'),
+        });
+      } else {
+        await session.send('Fetch.continueRequest', { requestId });
+      }
+    };
+    session.on('Fetch.requestPaused', (paused) => {
+      answerRequest(paused).catch(() => undefined);
     });
     const world = { name: SCRIPT_BINDING, executionContextName: SCRIPT_WORLD };
     const script = { source: PAGE_SCRIPT, worldName: SCRIPT_WORLD };
@@ -124,7 +143,10 @@ export function createChromiumPage({
       session.send('Runtime.enable', {}),
       session.send('Runtime.addBinding', world),
       session.send('Page.addScriptToEvaluateOnNewDocument', script),
-      session.send('Fetch.enable', { patterns: [{ urlPattern: `${DATA_PAGE}*` }] }),
+      // The page script hears of no link in a PDF: the browser itself follows these.
+      session.send('Fetch.enable', {
+        patterns: [{ urlPattern: `${DATA_PAGE}*` }, { urlPattern: '*', resourceType: 'Document' }],
+      }),
     ]);
     return session;
   };

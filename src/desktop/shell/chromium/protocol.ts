@@ -38,7 +38,12 @@ export interface Commands {
   ];
   'Browser.setWindowBounds': [{ windowId: number; bounds: BrowserBounds }, Nothing];
   'Emulation.getScreenInfos': [Nothing, { readonly screenInfos: readonly ScreenInfo[] }];
-  'Fetch.enable': [{ patterns: readonly { urlPattern: string }[] }, Nothing];
+  'Fetch.enable': [
+    { patterns: readonly { urlPattern: string; resourceType?: 'Document' }[] },
+    Nothing,
+  ];
+  'Fetch.continueRequest': [{ requestId: string }, Nothing];
+  'Fetch.failRequest': [{ requestId: string; errorReason: 'Aborted' }, Nothing];
   'Fetch.fulfillRequest': [
     {
       requestId: string;
@@ -90,9 +95,13 @@ export interface Events {
   'Target.targetCreated': [{ readonly targetInfo: TargetInfo }];
   'Target.targetDestroyed': [{ readonly targetId: string }];
   'Fetch.requestPaused': [
-    { readonly requestId: string; readonly request: { readonly url: string } },
+    {
+      readonly requestId: string;
+      readonly frameId: string;
+      readonly request: { readonly url: string };
+    },
   ];
-  'Page.frameStartedNavigating': [{ readonly frameId: string }];
+  'Page.frameStartedNavigating': [{ readonly frameId: string; readonly navigationType: string }];
   'Page.frameStoppedLoading': [{ readonly frameId: string }];
   'Page.lifecycleEvent': [
     { readonly frameId: string; readonly loaderId: string; readonly name: string },

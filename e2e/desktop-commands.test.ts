@@ -11,6 +11,11 @@ const PATIENCE = { timeout: 20_000, interval: 50 };
 
 /** Links stand in a PDF as plain text. */
 const LAST_LINK = 'https://end.example/';
+const ENDLESS_PDF = `%PDF-1.4
+1 0 obj <</Pages 2 0 R /OpenAction <</S /JavaScript /JS (while (true) app.alert(1))>>>> endobj
+2 0 obj <</Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99]>> endobj
+trailer <</Root 1 0 R>>`;
 const LONG = Array.from(
   { length: 120 },
   (_, index) => `## Part ${index + 1}\n\n${'Many words. '.repeat(40)}\n`,
@@ -25,6 +30,7 @@ beforeAll(async () => {
   await mkdir(notes);
   await writeFile(path.join(notes, 'README.md'), `# All: notes\n\n${LONG}`);
   await writeFile(path.join(notes, 'second.md'), '# The second\n');
+  await writeFile(path.join(notes, 'endless.pdf'), ENDLESS_PDF);
   await runGitCommand(notes, ['init', '--quiet', '--template=', '-b', 'main']);
   app = await startDesktopApp(folder, ['--repo', notes]);
   await app.page().waitForSelector('#document-content h1');
@@ -80,4 +86,19 @@ test('a link that starts the app again opens in the running one', async () => {
   const repoRoot = path.join(folder, 'notes');
   spawnDesktopApp(folder, [corvaneDeepLinkUrl({ repoRoot, file: 'second.md' })]);
   await app.page().waitForSelector('h1 >> text=The second');
+});
+
+test('a PDF is shown without its scripts: their dialogs would hold the window', async () => {
+  const page = app.page();
+  await page.click('text=endless.pdf');
+  // Chromium's viewer calls it by the end of its address, once it has come.
+  const titles = () => Promise.all(page.frames().map((frame) => frame.title()));
+  await expect.poll(titles, PATIENCE).toContain('raw');
+});
+
+test('Chromium itself leads the window nowhere, as it would for a link in a PDF', async () => {
+  const { origin } = new URL(app.page().url());
+  const leading = app.page().goto(`${origin}/raw?file=README.md`);
+  await expect(leading).rejects.toThrow('ERR_ABORTED');
+  await app.page().waitForSelector('h1 >> text=All: notes');
 });

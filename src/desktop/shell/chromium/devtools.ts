@@ -13,6 +13,8 @@ export interface Session {
 
 export interface DevTools extends Session {
   readonly attach: (targetId: string) => Promise<Session>;
+  /** Speaks with what Chromium has attached by itself, and keeps nothing of it. */
+  readonly speakWith: (sessionId: string) => Pick<Session, 'send'>;
 }
 
 interface Waiting {
@@ -56,18 +58,18 @@ export function connectDevTools(input: Writable, output: Readable): DevTools {
   output.on('close', fail);
   input.on('error', fail);
 
+  const speakWith = (sessionId?: string): Pick<Session, 'send'> => ({
+    send: (method, params) =>
+      new Promise((resolve, reject) => {
+        lastId += 1;
+        waiting.set(lastId, { resolve, reject });
+        input.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
+      }),
+  });
   const createSession = (sessionId?: string): Session => {
     const listeners = createListeners<Events>();
     sessions.set(sessionId ?? '', listeners);
-    return {
-      on: listeners.on,
-      send: (method, params) =>
-        new Promise((resolve, reject) => {
-          lastId += 1;
-          waiting.set(lastId, { resolve, reject });
-          input.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
-        }),
-    };
+    return { ...speakWith(sessionId), on: listeners.on };
   };
 
   const browser = createSession();
@@ -80,5 +82,6 @@ export function connectDevTools(input: Writable, output: Readable): DevTools {
       });
       return createSession(sessionId);
     },
+    speakWith,
   };
 }

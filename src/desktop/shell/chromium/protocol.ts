@@ -29,6 +29,10 @@ export interface Commands {
   'Target.getTargets': [Nothing, { readonly targetInfos: readonly TargetInfo[] }];
   'Target.setDiscoverTargets': [{ discover: true }, Nothing];
   'Target.attachToTarget': [{ targetId: string; flatten: true }, { readonly sessionId: string }];
+  'Target.setAutoAttach': [
+    { autoAttach: true; waitForDebuggerOnStart: true; flatten: true },
+    Nothing,
+  ];
   'Target.activateTarget': [{ targetId: string }, Nothing];
   'Target.closeTarget': [{ targetId: string }, Nothing];
   'Browser.close': [Nothing, Nothing];
@@ -73,6 +77,7 @@ export interface Commands {
   ];
   'Runtime.enable': [Nothing, Nothing];
   'Runtime.addBinding': [{ name: string; executionContextName?: string }, Nothing];
+  'Runtime.runIfWaitingForDebugger': [Nothing, Nothing];
   'Runtime.evaluate': [
     {
       expression: string;
@@ -93,6 +98,7 @@ export interface Commands {
 
 export interface Events {
   'Target.targetCreated': [{ readonly targetInfo: TargetInfo }];
+  'Target.attachedToTarget': [{ readonly sessionId: string }];
   'Target.targetDestroyed': [{ readonly targetId: string }];
   'Fetch.requestPaused': [
     {

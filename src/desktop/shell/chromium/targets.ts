@@ -61,6 +61,27 @@ async function placeWindow(
   await devTools.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => undefined);
 }
 
+/**
+ * A PDF whose script shows dialogs without end would hold the whole window, and the next one that shows it.
+ * Chromium's viewer runs scripts where the browser's settings allow them, and none where it finds no settings.
+ */
+async function keepPdfScriptsOff(devTools: DevTools, { session }: Target): Promise<void> {
+  session.on('Target.attachedToTarget', ({ sessionId }) => {
+    const frame = devTools.speakWith(sessionId);
+    const source = 'delete chrome.contentSettings';
+    void Promise.allSettled([
+      frame.send('Page.enable', {}),
+      frame.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      frame.send('Runtime.runIfWaitingForDebugger', {}),
+    ]);
+  });
+  await session.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+  });
+}
+
 export function createTargets({
   folder,
   headless,
@@ -141,7 +162,10 @@ export function createTargets({
       }
       const targetId = await created;
       const target = { targetId, session: await devTools.attach(targetId) };
-      await placeWindow(devTools, target, place);
+      await Promise.all([
+        placeWindow(devTools, target, place),
+        keepPdfScriptsOff(devTools, target),
+      ]);
       opened.set(targetId, { target, onGone });
       return target;
     },

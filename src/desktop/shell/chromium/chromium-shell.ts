@@ -136,8 +136,15 @@ export function createChromiumShell({
     },
     exit: (code) => {
       isEnding = true;
-      const ended = Promise.allSettled([lock?.handedOver, targets.stop()]);
-      void Promise.race([ended, wait(MAX_END_MS)]).then(() => process.exit(code));
+      const handedOver = lock?.handedOver.then((isHeard) => {
+        if (!isHeard) startNext(process.argv, process.cwd());
+      });
+      const ended = Promise.allSettled([handedOver, targets.stop()]);
+      void Promise.race([ended, wait(MAX_END_MS)]).then(() => {
+        // Node takes a while to end, and nobody would hear of a start meanwhile.
+        lock?.release();
+        process.exit(code);
+      });
     },
     relaunch: (args) => startNext([process.execPath, ...args, ...(headless ? ['--headless'] : [])]),
     onQuit: (decide) => void (mayQuit = decide),

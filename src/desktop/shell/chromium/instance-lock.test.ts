@@ -12,9 +12,11 @@ test.runIf(process.platform === 'linux')(
     const second = { argv: ['corvane', '--repo', '.'], folder: '/b' };
     const lock = lockInstance(folder, first, (other) => void others.push(other));
     const refused = lockInstance(folder, second, () => undefined);
-    await refused.handedOver;
+    expect(await refused.handedOver).toBe(true);
     expect([lock.isHeld, refused.isHeld, others]).toEqual([true, false, [second]]);
+    const late = lockInstance(folder, second, () => undefined);
     lock.release();
+    expect(await late.handedOver).toBe(false);
     const next = lockInstance(folder, second, () => undefined);
     expect(next.isHeld).toBe(true);
     next.release();

@@ -1,12 +1,19 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readDesktopConfig } from '../src/desktop/configuration/config.js';
 import { removeFolder } from '../src/server/testing/remove-folder.js';
-import { type DesktopApp, spawnDesktopApp, startDesktopApp } from './start-desktop.js';
+import {
+  type DesktopApp,
+  desktopCommand,
+  spawnDesktopApp,
+  startDesktopApp,
+  watchDesktopApp,
+} from './start-desktop.js';
 
 let folder = '';
 let app: DesktopApp;
@@ -37,6 +44,38 @@ test('the app runs once, and remembers its window', async () => {
   await app.quit();
   const { windowState } = await readDesktopConfig({ userDataDir: path.join(folder, 'user-data') });
   expect(windowState?.bounds).toMatchObject({ width: 1280, height: 860 });
+});
+
+test('the app runs on while a shell has its terminal, and hears who comes back', async () => {
+  const place = path.join(folder, 'other');
+  const shell = spawn('script', ['--quiet', '--command', 'bash --norc', '/dev/null']);
+  onTestFinished(() => void shell.kill());
+  shell.stdin.write(`${desktopCommand(place).join(' ')} &\n`);
+  const { page, type, output } = await watchDesktopApp(place, shell);
+  const hearsTyping = async () => {
+    const before = output().length;
+    const menu = () => {
+      type('menu');
+      return output().slice(before);
+    };
+    await expect.poll(menu, { timeout: 10_000, interval: 200 }).toContain('menu File > ');
+  };
+  type('echo "The shell" hears');
+  await expect.poll(output).toContain('The shell hears');
+  await page().waitForSelector('.start');
+  type('fg');
+  await hearsTyping();
+  const CONTROL_Z = '\x1a';
+  type(CONTROL_Z);
+  await hearsTyping();
+
+  const CONTROL_C = '\x03';
+  const before = output().length;
+  shell.stdin.write(CONTROL_C);
+  // Until then the app would read what is meant for the shell.
+  await expect.poll(() => output().slice(before)).toMatch(/bash\S*[$#] $/);
+  type('exit');
+  await once(shell, 'exit');
 });
 
 test('the home page follows the system, and then the settings', async () => {

@@ -23,14 +23,19 @@ export interface DesktopApp {
   readonly quit: () => Promise<void>;
 }
 
+/** What starts it with its user data in that folder. */
+export function desktopCommand(folder: string): readonly string[] {
+  const userData = path.join(folder, 'user-data');
+  return [process.execPath, PROGRAM, '--headless', `--corvane-dev-user-data-dir=${userData}`];
+}
+
 export function spawnDesktopApp(
   folder: string,
   args: readonly string[],
   cwd = folder,
 ): ChildProcess {
-  const userData = path.join(folder, 'user-data');
-  const isolation = ['--headless', `--corvane-dev-user-data-dir=${userData}`];
-  return spawn(process.execPath, [PROGRAM, ...isolation, ...args], { cwd });
+  const [program = '', ...ownArgs] = desktopCommand(folder);
+  return spawn(program, [...ownArgs, ...args], { cwd });
 }
 
 async function connect(folder: string): Promise<Browser> {

@@ -12,7 +12,7 @@ import { readKeys } from './keys.js';
 import { startAfter } from './next-start.js';
 import { askForPathInPage, askInPage } from './page-question.js';
 import { createTargets } from './targets.js';
-import { createTerminal } from './terminal.js';
+import { createTerminal, hasTerminal } from './terminal.js';
 import { createBridgedView, createMissingView } from './view.js';
 import { type ChromiumWindow, createChromiumWindow } from './window.js';
 
@@ -95,11 +95,26 @@ export function createChromiumShell({
     press: (keys) => void window?.page.press(readKeys(keys)).catch(() => undefined),
   });
 
+  // Shells tell nobody whom they give the terminal: it goes to who was started with "&", too, by "fg".
+  const listen = () => terminal.listen(!process.stdin.isTTY || hasTerminal());
+  listen();
+  const look = setInterval(listen, 1000).unref();
+  process.on('SIGTSTP', () => {
+    // Ctrl+Z would stop the app before it has saved. The shell takes the terminal right after.
+    terminal.listen(false);
+    look.refresh();
+  });
+
   const startNext = (command: readonly string[], folder?: string) => {
     startAfter(process.pid, command, folder).catch(console.error);
   };
-  const askForPath = async (title: string, proposal?: string) =>
-    (await terminal.askForPath(title, proposal)) ?? askForPathInPage(window?.page, title, proposal);
+  const askForPath = async (title: string, proposal?: string) => {
+    const typed =
+      (await terminal.askForPath(title, proposal)) ??
+      (await askForPathInPage(window?.page, title, proposal));
+    // People write their own folder as in a shell, which would have read it for them.
+    return typed.replace(/^~(?=\/|$)/, () => os.homedir());
+  };
 
   const shell: ChromiumShell = {
     launch: targets.launch,

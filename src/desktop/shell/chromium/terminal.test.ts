@@ -1,4 +1,5 @@
 import { PassThrough } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { findMenuItem } from '../menus.js';
 import type { Menu } from '../types.js';
@@ -19,6 +20,9 @@ test('typed lines answer one dialog after the other, choose from the menu and pr
   };
   const terminal = createTerminal({ input, output, menus: () => menus, chooseItem, press });
   const box = { type: 'question', message: 'Switch?', buttons: ['Switch', 'Cancel'] } as const;
+  terminal.listen(false);
+  expect(await terminal.messageBox(box)).toBeNull();
+  terminal.listen(true);
   const answers = Promise.all([
     terminal.messageBox(box),
     terminal.askForPath('Open Repository'),
@@ -29,5 +33,20 @@ test('typed lines answer one dialog after the other, choose from the menu and pr
   expect(await answers).toEqual([0, '/notes', null]);
   expect(click).toHaveBeenCalledOnce();
   expect(press).toHaveBeenCalledWith('Control+O');
-  expect(String(output.read())).toContain('menu File > Export PDF...\n');
+  output.end();
+  expect(await text(output)).toContain('menu File > Export PDF...\n');
+});
+
+test('nobody answers where the input cannot be read', async () => {
+  const input = new PassThrough();
+  const terminal = createTerminal({
+    input,
+    output: new PassThrough(),
+    menus: () => [],
+    chooseItem: () => false,
+    press: () => undefined,
+  });
+  const answer = terminal.askForPath('Open Repository');
+  input.destroy(new Error('Bad file descriptor'));
+  expect(await answer).toBeNull();
 });

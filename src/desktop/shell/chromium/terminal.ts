@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { isMenu } from '../menus.js';
@@ -9,6 +10,8 @@ interface Terminal {
   /** Empty when the user gives none. */
   readonly askForPath: (title: string, proposal?: string) => Promise<string | null>;
   readonly say: (text: string) => void;
+  /** Whether it reads what is typed; dialogs that wait for an answer get none where it does not. */
+  readonly listen: (isMeant: boolean) => void;
 }
 
 interface TerminalOptions {
@@ -34,6 +37,13 @@ function menuLines(items: readonly MenuItem[], path: readonly string[] = []): re
     if (isMenu(item)) return menuLines(item.items, labels);
     return 'role' in item || item.enabled ? [`menu ${labels.join(LABEL_SEPARATOR)}`] : [];
   });
+}
+
+/** Whether what is typed in the terminal is meant for this program. The system stops others that read it. */
+export function hasTerminal(): boolean {
+  const status = readFileSync('/proc/self/stat', 'utf8');
+  const [, , group, , , foreground] = status.slice(status.lastIndexOf(')') + 2).split(' ');
+  return group === foreground;
 }
 
 /**
@@ -73,13 +83,21 @@ export function createTerminal({
     else if (rest === '') say(menuLines(menus()).join('\n'));
     else if (!chooseItem(rest.split(LABEL_SEPARATOR))) say(`There is no "${rest}" now.`);
   });
-  lines.on('close', () => {
-    isOpen = false;
-    for (const question of questions.splice(0)) question.answer(null);
-  });
+  const listen = (isMeant: boolean) => {
+    isOpen = isMeant && input.readable;
+    if (isOpen) input.resume();
+    else {
+      input.pause();
+      for (const question of questions.splice(0)) question.answer(null);
+    }
+  };
+  lines.on('close', () => listen(false));
+  // "nohup" gives a program an input that cannot be read.
+  lines.on('error', () => listen(false));
 
   return {
     say,
+    listen,
     messageBox: ({ message, detail, buttons }) =>
       new Promise((resolve) => {
         const choices = buttons.map((label, index) => `[${index + 1}] ${label}`).join('  ');

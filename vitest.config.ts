@@ -1,7 +1,7 @@
-import { devNull } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { chromium } from 'playwright';
 import { defineConfig } from 'vitest/config';
+import './scripts/plain-git.js';
 import { findBrowser } from './src/desktop/shell/chromium/installed-browsers.js';
 
 // Where no browser was installed, the set-up has fetched the one that Playwright brings.
@@ -28,8 +28,6 @@ export default defineConfig({
           // One module registry for all files is five times as fast; tests clean up after themselves.
           pool: 'forks',
           isolate: false,
-          // Git in tests reads nothing of the machine's own configuration.
-          env: { GIT_CONFIG_GLOBAL: devNull, GIT_CONFIG_NOSYSTEM: '1' },
           testTimeout,
           expect: patience,
         },

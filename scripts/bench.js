@@ -4,6 +4,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import * as esbuild from 'esbuild';
+import './plain-git.js';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const output = path.join(root, 'node_modules/.cache/bench');

@@ -85,6 +85,8 @@ export async function createGitFixture({
     'ssh.variant=simple',
     'user.email=someone@example.org',
     'core.autocrlf=false',
+    // It would go on beside the test, and take folders away that others are reading.
+    'maintenance.auto=false',
   ].flatMap((setting) => ['--config', setting]);
 
   const clone = async (person: string, name: string) => {

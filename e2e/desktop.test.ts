@@ -72,6 +72,8 @@ test('the list of worktrees keeps inside the window, and closes with Escape and 
   await page.reload();
   const toggle = page.locator('#worktree-switcher-toggle');
   const menu = page.locator('#worktree-switcher-menu');
+  // A key goes to it only once it is there.
+  await toggle.click({ trial: true });
   await toggle.press('Enter');
   await menu.waitFor();
   await expect

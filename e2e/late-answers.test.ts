@@ -6,7 +6,12 @@ import { expect, test } from 'vitest';
 import { openWorkbench } from './workbench.js';
 
 /** The server answers at once, but the page hears of it only when the function is called. */
-async function holdNextAnswer(page: Page, address: string, status = 200): Promise<() => void> {
+async function holdNextAnswer(
+  page: Page,
+  address: string,
+  status = 200,
+  times = 1,
+): Promise<() => void> {
   let release = () => {};
   const isReleased = new Promise<void>((resolve) => {
     release = resolve;
@@ -16,7 +21,7 @@ async function holdNextAnswer(page: Page, address: string, status = 200): Promis
     await isReleased;
     await route.fulfill({ response, status });
   };
-  await page.route(address, hold, { times: 1 });
+  await page.route(address, hold, { times });
   return release;
 }
 
@@ -155,10 +160,15 @@ test('only a file that has gone loses its tab', async () => {
 test('nobody has to choose between versions of a text that they have left', async () => {
   const { page, write } = await openWorkbench({ files: { 'README.md': '# Notes\n' } });
   await page.click('#mode-source');
+  // The others are first, however busy the machine is.
+  await page.route('**/api/document?*', async (route) => {
+    if (route.request().method() === 'POST') await write('README.md', '# Theirs\n');
+    await route.fallback();
+  });
   await page.locator('.cm-content').press('x');
-  await write('README.md', '# Theirs\n');
   await page.waitForSelector('#unsaved-text-compare');
-  const release = await holdNextAnswer(page, '**/api/document?*README.md*');
+  // The page may be asking for their version by itself, too.
+  const release = await holdNextAnswer(page, '**/api/document?*README.md*', 200, Infinity);
   const answered = page.waitForEvent('requestfinished', (request) =>
     request.url().includes('/api/document?'),
   );

@@ -38,14 +38,16 @@ async function openStory() {
     await page.keyboard.press('End');
     await page.keyboard.type(words);
   };
+  /** What changes a file in the moment of its save comes before it, and the page saves once more. */
+  const save = () => page.evaluate<unknown>('window.corvaneSaveEdits({ isLeaving: false })');
   await page.click('#mode-source');
   await type(' It was late.');
-  await expect.poll(text).toContain('late');
-  return { ...workbench, text, story, type };
+  await save();
+  return { ...workbench, text, story, type, save };
 }
 
 test('words that Git takes out of a file stay with their writer until they choose', async () => {
-  const { page, git, browser, origin, write, text, story, type } = await openStory();
+  const { page, git, browser, origin, write, text, story, type, save } = await openStory();
   const message = page.locator('#unsaved-text-message');
   await git('reset', '--quiet', '--hard');
   await expect.poll(() => message.textContent()).toBe('What you wrote was taken out of this file.');
@@ -66,7 +68,7 @@ test('words that Git takes out of a file stay with their writer until they choos
   expect(text()).toBe(`${TEXT}\nOthers wrote on.\n`);
 
   await page.keyboard.type(' It was early.');
-  await expect.poll(text).toContain('early');
+  await save();
   await git('stash', '--quiet');
   await message.waitFor();
   await type(' The sun rose.');

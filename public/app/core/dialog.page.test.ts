@@ -1,17 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
-import { commands, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
+import { showWholePage } from '../../testing/whole-page.js';
 import type * as Dialog from './dialog.js';
 
 let dialog: typeof Dialog;
 const byId = (id: string) => document.querySelector<HTMLElement>(`#${id}`);
 
 beforeAll(async () => {
-  // The page's modules look their elements up when they load.
-  const page = new DOMParser().parseFromString(
-    await commands.readFile('public/index.html'),
-    'text/html',
-  );
-  document.body.replaceChildren(...page.body.children);
+  await showWholePage();
   dialog = await import('./dialog.js');
   const root = byId('app-dialog');
   root?.addEventListener('keydown', dialog.handleAppDialogKeydown);

@@ -1,16 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
-import { commands } from 'vitest/browser';
+import { showWholePage } from '../../testing/whole-page.js';
 import type * as KeptKeys from './kept-keys.js';
 
 let keptKeys: typeof KeptKeys;
 
 beforeAll(async () => {
-  // The page's modules look their elements up when they load.
-  const page = new DOMParser().parseFromString(
-    await commands.readFile('public/index.html'),
-    'text/html',
-  );
-  document.body.replaceChildren(...page.body.children);
+  await showWholePage();
   keptKeys = await import('./kept-keys.js');
 });
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { commands } from 'vitest/browser';
 import { renderMarkdown } from '../../../src/content/markdown/renderer.js';
 import { enhanceImageLoadStates } from '../../image-preview.js';
+import { showWholePage } from '../../testing/whole-page.js';
 import type * as GradualLayout from './gradual-layout.js';
 import type * as LateParts from './late-parts.js';
 import type * as RedrawChanges from './redraw-changes.js';
@@ -12,12 +12,7 @@ let changes: typeof RedrawChanges;
 const pane = () => document.querySelector<HTMLElement>('#document-content') ?? document.body;
 
 beforeAll(async () => {
-  // The page's modules look their elements up when they load.
-  const page = new DOMParser().parseFromString(
-    await commands.readFile('public/index.html'),
-    'text/html',
-  );
-  document.body.replaceChildren(...page.body.children);
+  await showWholePage();
   layout = await import('./gradual-layout.js');
   lateParts = await import('./late-parts.js');
   changes = await import('./redraw-changes.js');

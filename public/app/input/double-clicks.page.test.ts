@@ -1,13 +1,9 @@
 import { expect, test } from 'vitest';
-import { commands, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
+import { showWholePage } from '../../testing/whole-page.js';
 
 test('the second press of a double click is no answer to the next question', async () => {
-  // The page's modules look their elements up when they load.
-  const page = new DOMParser().parseFromString(
-    await commands.readFile('public/index.html'),
-    'text/html',
-  );
-  document.body.replaceChildren(...page.body.children);
+  await showWholePage();
   const { confirmAppDialog, showAppDialog } = await import('../core/dialog.js');
   const { endDoubleClick } = await import('./double-clicks.js');
   for (const type of ['pointerdown', 'mousedown', 'click'] as const) {

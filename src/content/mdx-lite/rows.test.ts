@@ -26,9 +26,20 @@ test.each([
       ['b', 2],
     ],
   ],
+  [
+    'a,b\nWhy,"Faster", and above 2,000 jobs, too,,\nCost,5,a note',
+    [
+      ['a', 'Why'],
+      ['b', 'Faster, and above 2,000 jobs, too'],
+    ],
+    [
+      ['a', 'Cost'],
+      ['b', 5],
+    ],
+  ],
   ['a\n+5\n1e3\n1,000\n-1.50', [['a', '+5']], [['a', '1e3']], [['a', 1]], [['a', -1.5]]],
   [
-    '  ```TSV title\na\tb\n1\t2,3\n```\n\n',
+    '  ```TSV title\na\tb\n1\t2,3\tx\n```\n\n',
     [
       ['a', 1],
       ['b', '2,3'],
@@ -88,6 +99,11 @@ test.each([
   ],
 ])('the rows of %j', (body, ...rows) => {
   expect(read(body)).toEqual(rows);
+});
+
+test('a sentence is read whole behind endless commas', () => {
+  const sentence = `Words${','.repeat(500_000)}more`;
+  expect(read(`a\n${sentence}`)).toEqual([[['a', sentence]]]);
 });
 
 test.each(['', 'a,b', 'a|b', '| a |\n| 1 |', '{"a": 1}', '```json\nnull\n```', '```json\n5\n```'])(

@@ -111,11 +111,24 @@ function rowsFromJson(text: string): Row[] {
   return rows.filter(hasMembers).map(rowOf);
 }
 
+/** Hardly anybody quotes a sentence for its commas: in the last column it goes on behind them. */
+function withWholeSentence(record: readonly string[], lastName: number): readonly string[] {
+  const field = record[lastName]?.trim() ?? '';
+  const end = record.findLastIndex((part) => part.trim() !== '') + 1;
+  if (end <= lastName + 1 || field === '' || NUMBER.test(field)) return record;
+  return [...record.slice(0, lastName), record.slice(lastName, end).join(',')];
+}
+
 function rowsFromDelimited(text: string, delimiter: string): Row[] {
-  const [names = [], ...records] = parseDelimitedRecords(text, delimiter)
-    .map((record) => record.map((field) => field.trim()))
-    .filter((record) => record.some((field) => field !== ''));
-  return rowsFromCells(names, records);
+  const [names = [], ...records] = parseDelimitedRecords(text, delimiter).filter((record) =>
+    record.some((field) => field.trim() !== ''),
+  );
+  return rowsFromCells(
+    names.map((name) => name.trim()),
+    delimiter === ','
+      ? records.map((record) => withWholeSentence(record, names.length - 1))
+      : records,
+  );
 }
 
 function rowsFromMarkdownTable(text: string): Row[] {

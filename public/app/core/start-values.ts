@@ -38,8 +38,6 @@ export interface StartValues {
   readonly canEdit: boolean;
   readonly repoId: string;
   readonly worktreeId: string;
-  /** The file that the page's address names, if any. */
-  readonly addressFile: string;
   readonly requestedFile: string;
   readonly sessions: WorkbenchSessions;
   readonly session: WorkbenchSession | null;
@@ -83,8 +81,7 @@ function readStartValues(): StartValues {
   const sessions = readWorkbenchSessions(desktopPreferences);
   const repoId = address?.repo || window.CORVANE_INITIAL_REPO || '';
   const worktreeId = window.CORVANE_WORKTREE_ID || repoId;
-  const addressFile = address?.file ?? '';
-  const requestedFile = addressFile || window.CORVANE_INITIAL_FILE || '';
+  const requestedFile = address?.file || window.CORVANE_INITIAL_FILE || '';
   const session = workbenchSessionForLaunch(sessions, worktreeId, requestedFile);
   const tabs = normalizeDocumentTabs(
     session?.tabs ?? (requestedFile ? [{ path: requestedFile }] : []),
@@ -105,7 +102,6 @@ function readStartValues(): StartValues {
     canEdit: window.CORVANE_CAN_EDIT !== false,
     repoId,
     worktreeId,
-    addressFile,
     requestedFile,
     sessions,
     session,

@@ -181,7 +181,7 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
     scheduleAutomaticRemoteMerge();
     return null;
   }
-  return { token, key, incomingFiles, sourceRevision };
+  return { token, key, incomingFiles };
 }
 
 /** Writes a prepared merge into the files, unless it would change them under somebody's hands. */

@@ -7,8 +7,6 @@ export interface PreparedMerge {
   /** The remote version that it brings in. */
   readonly key: string;
   readonly incomingFiles: readonly string[];
-  /** The `sourceRevision` that it was prepared with. */
-  readonly sourceRevision: number;
 }
 
 export interface GitState {

@@ -61,7 +61,6 @@ export interface TableEditing {
   /** Where a dragged column would go; null when none is dragged. */
   readonly showDropColumn: (column: number | null) => void;
   readonly handleUpdate: (update: ViewUpdate) => void;
-  readonly refresh: () => void;
   readonly scheduleRefresh: () => void;
   readonly destroy: () => void;
 }
@@ -351,7 +350,6 @@ export function createTableEditing(
       refresh();
     },
 
-    refresh,
     scheduleRefresh,
 
     destroy() {

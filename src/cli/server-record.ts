@@ -1,9 +1,10 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { isRecord, type JsonObject, textField } from '../../public/json-value.js';
 import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
 import { sha256 } from '../server/hashes.js';
+import { readJson } from '../server/read-json.js';
 
 /** The names under which servers of this product and its earlier versions introduce themselves. */
 const SUPPORTED_APP_IDS: readonly unknown[] = [CORVANE_PRODUCT_SLUG, 'pallisk', 'tessen'];
@@ -50,14 +51,6 @@ export async function writeServerRecord({ repoRoot, port, repoId }: ServerRecord
   await rm(next, { force: true });
   await writeFile(next, `${JSON.stringify(record, null, 2)}\n`, { flag: 'wx' });
   await rename(next, file);
-}
-
-async function readJson(file: string): Promise<unknown> {
-  try {
-    return JSON.parse(await readFile(file, 'utf8'));
-  } catch {
-    return null;
-  }
 }
 
 interface RecordedServer {

@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isRecord, trimmedText } from '../../../public/json-value.js';
 import { isOfficialDistribution } from '../../build-info.js';
 import type { Environment } from '../../environment.js';
+import { readJson } from '../../server/read-json.js';
 import type { BuildInfo } from '../../types/build-info.js';
 import { validSemanticVersion } from '../../versions.js';
 import { ARCHITECTURES, PLATFORMS, TELEMETRY_SCHEMA_VERSION } from './events.js';
@@ -37,24 +37,20 @@ function isDateText(value: unknown): boolean {
 
 /** Whether an earlier installation counted its use here, which nobody had to allow again then. */
 export async function legacyTelemetryStateShowsEnabled(userDataDir: string): Promise<boolean> {
-  try {
-    const state: unknown = JSON.parse(await readFile(path.join(userDataDir, STATE_FILE), 'utf8'));
-    return (
-      isRecord(state) &&
-      state.schemaVersion === TELEMETRY_SCHEMA_VERSION &&
-      /^[\da-f]{8}(?:-[\da-f]{4}){2}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(
-        trimmedText(state.installId),
-      ) &&
-      isDateText(state.createdAt) &&
-      isDateText(state.observedAt) &&
-      validSemanticVersion(trimmedText(state.lastSeenVersion)) &&
-      /^[\da-f]{32,256}$/i.test(trimmedText(state.repoSecret)) &&
-      isRecord(state.days) &&
-      isRecord(state.repositoryLastUsed)
-    );
-  } catch {
-    return false;
-  }
+  const state = await readJson(path.join(userDataDir, STATE_FILE));
+  return (
+    isRecord(state) &&
+    state.schemaVersion === TELEMETRY_SCHEMA_VERSION &&
+    /^[\da-f]{8}(?:-[\da-f]{4}){2}-[89ab][\da-f]{3}-[\da-f]{12}$/i.test(
+      trimmedText(state.installId),
+    ) &&
+    isDateText(state.createdAt) &&
+    isDateText(state.observedAt) &&
+    validSemanticVersion(trimmedText(state.lastSeenVersion)) &&
+    /^[\da-f]{32,256}$/i.test(trimmedText(state.repoSecret)) &&
+    isRecord(state.days) &&
+    isRecord(state.repositoryLastUsed)
+  );
 }
 
 /** Settled once, at the first start that finds no answer; what is stored holds from then on. */

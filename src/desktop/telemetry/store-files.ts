@@ -1,6 +1,7 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isRecord } from '../../../public/json-value.js';
+import { readJson } from '../../server/read-json.js';
 import { moveWhenFree, writeNewFile } from '../files.js';
 import { TELEMETRY_SCHEMA_VERSION } from './events.js';
 import type { TelemetryStore } from './store.js';
@@ -9,14 +10,6 @@ export const STATE_FILE = 'telemetry-state.json';
 const QUEUE_FILE = 'telemetry-queue.json';
 /** Both at once, there only while they are written: what it holds belongs together. */
 const CHECKPOINT_FILE = 'telemetry-checkpoint.json';
-
-async function readJson(file: string): Promise<unknown> {
-  try {
-    return JSON.parse(await readFile(file, 'utf8'));
-  } catch {
-    return null;
-  }
-}
 
 export async function readStoreFiles(
   folder: string,

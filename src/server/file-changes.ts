@@ -9,26 +9,16 @@ import {
   unlinkSync,
   writeSync,
 } from 'node:fs';
-import { type FileHandle, lstat, mkdir, open, rename, unlink } from 'node:fs/promises';
-import { isExistingEntry, isMissingEntry } from './repository/paths.js';
-
-/** Whether anything stands at a path, also a link that leads nowhere. */
-export async function entryExists(absolutePath: string): Promise<boolean> {
-  try {
-    await lstat(absolutePath);
-    return true;
-  } catch (error) {
-    if (isMissingEntry(error)) return false;
-    throw error;
-  }
-}
+import { type FileHandle, mkdir, open, rename, unlink } from 'node:fs/promises';
+import { entryStatus } from './repository/entry-types.js';
+import { isExistingEntry } from './repository/paths.js';
 
 /**
  * Makes a folder where none is yet. With `recursive` Node says of a read-only disk that the folder
  * around it is missing.
  */
 export async function makeFolder(absolutePath: string): Promise<void> {
-  if (!(await entryExists(absolutePath))) await mkdir(absolutePath);
+  if (!entryStatus(absolutePath)) await mkdir(absolutePath);
 }
 
 /** Writes a new file whole or not at all; answers false when something stands there already. */
@@ -102,7 +92,7 @@ export async function moveExclusively(source: string, target: string): Promise<b
   try {
     linkSync(source, target);
   } catch (error) {
-    if (isExistingEntry(error) || (await entryExists(target))) return false;
+    if (isExistingEntry(error) || entryStatus(target)) return false;
     // Some file systems give a file only one name.
     await rename(source, target);
     return true;

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { lstat, readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isMissingEntry } from '../../server/repository/paths.js';
+import { entryStatus } from '../../server/repository/entry-types.js';
 
 /** Where the pages keep what they remember themselves. */
 export const PAGE_STORAGE_FOLDERS = ['Local Storage', 'Session Storage'] as const;
@@ -20,10 +20,7 @@ export interface ProfileFingerprint {
 
 /** The files of an entry, in the same order on every system; none when it is missing. */
 async function filesOf(entry: string): Promise<readonly string[]> {
-  const stats = await lstat(entry).catch((error: unknown) => {
-    if (isMissingEntry(error)) return null;
-    throw error;
-  });
+  const stats = entryStatus(entry);
   if (!stats) return [];
   if (stats.isSymbolicLink()) {
     throw new Error(`Profile migration cannot copy symbolic links: ${entry}`);

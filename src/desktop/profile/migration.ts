@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '../../../public/json-value.js';
-import { entryExists } from '../../server/file-changes.js';
+import { entryStatus } from '../../server/repository/entry-types.js';
 import { readConfigFiles } from '../configuration/config-files.js';
 import {
   type DesktopConfig,
@@ -127,7 +127,7 @@ async function backUp(profiles: Profiles, backupRoot: string, now: Date): Promis
     await mkdir(path.join(backupDir, name), { mode: 0o700 });
     for (const entry of entries) {
       const source = path.join(userDataDir, entry);
-      if (await entryExists(source)) await copyEntry(source, path.join(backupDir, name, entry));
+      if (entryStatus(source)) await copyEntry(source, path.join(backupDir, name, entry));
     }
   };
   try {

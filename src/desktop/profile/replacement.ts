@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { cp, mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { entryExists } from '../../server/file-changes.js';
+import { entryStatus } from '../../server/repository/entry-types.js';
 import { isMissingEntry } from '../../server/repository/paths.js';
 import { writeNewFile } from '../files.js';
 import { PAGE_STORAGE_FOLDERS } from './fingerprint.js';
@@ -69,7 +69,7 @@ export async function replaceProfileState({
   try {
     for (const name of PAGE_STORAGE_FOLDERS) {
       const source = path.join(legacyDevelopmentUserDataDir, name);
-      if (await entryExists(source)) await copyEntry(source, stage(name));
+      if (entryStatus(source)) await copyEntry(source, stage(name));
     }
     await writeNewFile(stage('desktop-config.backup.json'), configBackup);
     await writeNewFile(stage('desktop-config.json'), config);

@@ -1,7 +1,7 @@
-import { lstatSync, mkdirSync, realpathSync } from 'node:fs';
+import { mkdirSync, realpathSync } from 'node:fs';
 import path from 'node:path';
 import { corvaneEnvironmentValue, type Environment } from '../../environment.js';
-import { isMissingEntry } from '../../server/repository/paths.js';
+import { entryStatus } from '../../server/repository/entry-types.js';
 import type { Shell } from '../shell/types.js';
 
 /** The same for every version and every name of the product, so that each finds what is stored. */
@@ -49,20 +49,11 @@ export function requestedDevelopmentUserDataDir(
   return (corvaneEnvironmentValue(environment, 'DEV_USER_DATA_DIR') ?? '').trim();
 }
 
-function isSymbolicLink(file: string): boolean | null {
-  try {
-    return lstatSync(file).isSymbolicLink();
-  } catch (error) {
-    if (isMissingEntry(error)) return null;
-    throw error;
-  }
-}
-
 /** Resolves the links of what exists already; the rest is taken as it will be made. */
 export function physicalPathFor(file: string): string {
   const absolute = path.resolve(file);
   const parent = path.dirname(absolute);
-  return isSymbolicLink(absolute) === null && parent !== absolute
+  return !entryStatus(absolute) && parent !== absolute
     ? path.join(physicalPathFor(parent), path.basename(absolute))
     : realpathSync.native(absolute);
 }
@@ -72,7 +63,7 @@ export function pathIdentity(
   { rejectSymlink = false }: { readonly rejectSymlink?: boolean } = {},
 ): PathIdentity {
   const logicalPath = path.resolve(file);
-  if (rejectSymlink && isSymbolicLink(logicalPath)) {
+  if (rejectSymlink && entryStatus(logicalPath)?.isSymbolicLink()) {
     throw new Error(`Refusing symbolic-link user-data path: ${logicalPath}`);
   }
   return { logicalPath, physicalPath: physicalPathFor(logicalPath) };

@@ -3,9 +3,10 @@ import type { Locale } from '../../../public/i18n.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import type { DocumentPayload } from '../../types/documents.js';
 import type { RepositoryInfo } from '../../types/repository.js';
-import { entryExists, moveExclusively } from '../file-changes.js';
+import { moveExclusively } from '../file-changes.js';
 import { checkNewName } from '../file-operations/new-names.js';
 import { readJsonFields } from '../http/json-request.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { resolvePreviewPath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
@@ -37,7 +38,7 @@ export async function renameDocumentPayload(
     const message = localizedServerMessage(locale, 'documentRenameConflict', values);
     return new HttpStatusError(409, message);
   };
-  if (await entryExists(target)) throw conflict();
+  if (entryStatus(target)) throw conflict();
 
   const keepPrivate = await checkNewName({
     root: repo.root,

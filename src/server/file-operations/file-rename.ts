@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { lstat, rename } from 'node:fs/promises';
+import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
 import { withJournal } from '../change-journal.js';
@@ -9,7 +9,7 @@ import { type FileChange, moveExclusively, overwriteFile } from '../file-changes
 import type { GitRunner } from '../git/git-command.js';
 import { hashFile } from '../hashes.js';
 import { entryStatus } from '../repository/entry-types.js';
-import { isMissingEntry, relativeRepositoryPath } from '../repository/paths.js';
+import { relativeRepositoryPath } from '../repository/paths.js';
 import { queueWrite } from '../write-queue.js';
 import { type FileOperationEntry, normalizeEntryName, resolveRegularFile } from './entries.js';
 import {
@@ -56,20 +56,16 @@ function isSameEntry(left: Stats, right: Stats): boolean {
 }
 
 /** The move to a new path, where nothing may stand but the file itself. */
-async function plannedMove(
+function plannedMove(
   { root, absolutePath: from, fileStat }: FileOperationEntry,
   targetPath: string,
   locale: string,
-): Promise<FileMove> {
+): FileMove {
   const to = path.join(root, targetPath);
-  try {
-    const found = await lstat(to);
-    if (isSameEntry(found, fileStat) && from.toLowerCase() === to.toLowerCase()) {
-      return { from, to, isSameEntry: true };
-    }
-  } catch (error) {
-    if (isMissingEntry(error)) return { from, to, isSameEntry: false };
-    throw error;
+  const found = entryStatus(to);
+  if (!found) return { from, to, isSameEntry: false };
+  if (isSameEntry(found, fileStat) && from.toLowerCase() === to.toLowerCase()) {
+    return { from, to, isSameEntry: true };
   }
   throw operationError('file_target_conflict', locale, { path: targetPath });
 }
@@ -87,7 +83,7 @@ async function inspectRename({
     throw operationError('file_name_unchanged', locale);
   }
   const targetPath = path.posix.join(path.posix.dirname(source.relativePath), newName);
-  const move = await plannedMove(source, targetPath, locale);
+  const move = plannedMove(source, targetPath, locale);
   const keepPrivate = await checkNewName({
     root: source.root,
     path: targetPath,

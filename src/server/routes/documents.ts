@@ -10,12 +10,12 @@ import { externalLinkTitlePayload } from '../documents/link-titles.js';
 import { findMovedDocument } from '../documents/moved-document.js';
 import { renameDocumentPayload } from '../documents/rename-document.js';
 import { writeDocumentPayload } from '../documents/write-document.js';
-import { entryExists } from '../file-changes.js';
 import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
 import { checkNewName } from '../file-operations/new-names.js';
 import { canEditRequest, requireEditableRequest } from '../http/access-checks.js';
 import { sendJson } from '../http/answers.js';
 import { readJsonFields, readJsonRequest } from '../http/json-request.js';
+import { entryStatus } from '../repository/entry-types.js';
 import { resolveNewDocumentPath } from '../repository/new-document-path.js';
 import {
   documentFileFromRequest,
@@ -92,7 +92,7 @@ export const documentRoutes: RouteTable = {
       format: textField(format),
       locale,
     });
-    if (await entryExists(documentPath.absolutePath)) throw documentConflict(locale);
+    if (entryStatus(documentPath.absolutePath)) throw documentConflict(locale);
     const { root, relativePath } = documentPath;
     const { gitRunner } = context;
     await checkNewName({ root, path: relativePath, locale, gitRunner });

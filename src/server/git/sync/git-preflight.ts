@@ -1,7 +1,7 @@
 import path from 'node:path';
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { isExternalCommandExit } from '../../external-command.js';
-import { entryExists } from '../../file-changes.js';
+import { entryStatus } from '../../repository/entry-types.js';
 import type { GitRunner } from '../git-command.js';
 import { failedAt, refusal, runStep } from '../git-step.js';
 import {
@@ -71,7 +71,7 @@ interface UnfinishedWork {
 async function readUnfinishedWork(
   context: GitCheckContext,
   gitRunner: GitRunner,
-  operationPathExists: PathTest = entryExists,
+  operationPathExists: PathTest = async (place) => entryStatus(place) !== null,
 ): Promise<UnfinishedWork> {
   const [conflicts, operations, rebasing] = await Promise.all([
     hasConflicts(context, gitRunner),

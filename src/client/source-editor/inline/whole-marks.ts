@@ -1,4 +1,4 @@
-import { EditorState, type Extension } from '@codemirror/state';
+import { EditorState } from '@codemirror/state';
 import { changesWords } from '../key-owner.js';
 import type { TextReplacement } from '../text-changes.js';
 import { textEndBefore, textStartBehind, withBlanks } from '../text-structure.js';
@@ -114,7 +114,8 @@ function missingMarks(
   ].filter((mark) => mark.from < mark.to || mark.insert !== '');
 }
 
-const marksAreMended = EditorState.transactionFilter.of((transaction) => {
+/** Bold words, links and code keep both their marks, whatever is written or deleted across them. */
+export const marksStayWhole = EditorState.transactionFilter.of((transaction) => {
   const { startState, changes } = transaction;
   const isComposed = transaction.isUserEvent('input.type.compose');
   if (!changesWords(transaction) || isComposed) return transaction;
@@ -130,6 +131,3 @@ const marksAreMended = EditorState.transactionFilter.of((transaction) => {
   });
   return missing.length === 0 ? transaction : [transaction, { changes: missing, sequential: true }];
 });
-
-/** Bold words, links and code keep both their marks, whatever is written or deleted across them. */
-export const marksStayWhole: Extension = marksAreMended;

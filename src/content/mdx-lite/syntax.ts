@@ -30,7 +30,7 @@ export interface MdxLiteComponentBlock {
 const MAX_OPENING_LINES = 100;
 const MAX_OPENING_LENGTH = 32_768;
 
-const COMPONENT_START = new RegExp(`^\\s*<(${MDX_LITE_COMPONENT_NAMES.join('|')})(?!\\w)`);
+export const COMPONENT_START = new RegExp(`^\\s*<(${MDX_LITE_COMPONENT_NAMES.join('|')})(?!\\w)`);
 
 // The look-behind lets a search begin only once in a run of name characters, so that a long run
 // without "=" costs no more than its length.

@@ -1,5 +1,5 @@
 import {
-  MDX_LITE_COMPONENT_NAMES,
+  COMPONENT_START,
   type MdxLiteComponentBlock,
   mdxLiteComponentBlockAtLines,
 } from '../../../content/mdx-lite/syntax.js';
@@ -57,7 +57,6 @@ const ITEM_MARKERS = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s+)+/;
 const MERMAID = /^\s{0,3}(?:`{3,}|~{3,})\s*mermaid(?![^\s`~])/i;
 const IMAGES = /^(?:<img(?!\w)[^<>]*>\s*)+$/i;
 const PARAGRAPH = /^<p>(.*)<\/p>$/i;
-const COMPONENT_START = new RegExp(`^\\s*<(?:${MDX_LITE_COMPONENT_NAMES.join('|')})(?!\\w)`);
 
 export function isImageLine(line: string): boolean {
   const text = line.trim();

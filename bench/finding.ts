@@ -1,6 +1,7 @@
-import { type Workbench, startWorkbench } from '../e2e/start-workbench.js';
+import type { Workbench } from '../e2e/start-workbench.js';
 import { type Benchmark, medianTime } from './benchmark.js';
 import { largeRepository } from './support/large-repository.js';
+import { MANY_NOTES, withWorkbench } from './support/open-workbench.js';
 
 /** From a change of the search box to the painted tree, for one search after the other. */
 async function searchTimes({ page }: Workbench, searches: readonly string[]): Promise<number[]> {
@@ -23,23 +24,14 @@ export const searchTree: Benchmark = {
   name: 'From a letter in the search box to its matches among 20,000 documents',
   goal: 'under 50 ms, each of them',
   async measure() {
-    const files = Object.fromEntries(
-      Array.from({ length: 20_000 }, (_, index) => [
-        `folder-${index % 200}/note-${index}.md`,
-        `# Note ${index}\n`,
-      ]),
-    );
-    const workbench = await startWorkbench({ files });
-    try {
+    return withWorkbench({ files: MANY_NOTES }, async (workbench) => {
       await workbench.page.click('#tree-filter');
       await workbench.page.waitForTimeout(300);
       const word = 'note 19';
       const typed = Array.from(word, (_, index) => word.slice(0, index + 1));
       const slowest = Math.max(...(await searchTimes(workbench, [...typed, '', ...typed])));
       return { result: `${slowest.toFixed(0)} ms at worst`, ok: slowest < 50 };
-    } finally {
-      await workbench.close();
-    }
+    });
   },
 };
 

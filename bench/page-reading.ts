@@ -1,22 +1,10 @@
 import type { Page } from 'playwright';
-import { startWorkbench, type WorkbenchOptions } from '../e2e/start-workbench.js';
 import type { Benchmark } from './benchmark.js';
 import { LARGE_DOCUMENT } from './support/large-document.js';
+import { MANY_NOTES, watchLongTasks, withWorkbench } from './support/open-workbench.js';
 
 function least(values: readonly number[]): number {
   return Math.min(...values);
-}
-
-async function withWorkbench<Result>(
-  options: WorkbenchOptions,
-  use: (workbench: Awaited<ReturnType<typeof startWorkbench>>) => Promise<Result>,
-): Promise<Result> {
-  const workbench = await startWorkbench(options);
-  try {
-    return await use(workbench);
-  } finally {
-    await workbench.close();
-  }
 }
 
 const named = (file: string) => `# ${file}\n\n${LARGE_DOCUMENT}`;
@@ -54,18 +42,6 @@ export const openDocument: Benchmark = {
   },
 };
 
-/** The browser itself reports every task that holds the page for more than 50 ms. */
-async function watchLongTasks(page: Page): Promise<() => Promise<number>> {
-  await page.evaluate(() => {
-    const { dataset } = document.documentElement;
-    new PerformanceObserver((list) => {
-      const durations = list.getEntries().map(({ duration }) => duration);
-      dataset['longestTask'] = String(Math.max(Number(dataset['longestTask'] ?? 0), ...durations));
-    }).observe({ entryTypes: ['longtask'] });
-  });
-  return () => page.evaluate(() => Number(document.documentElement.dataset['longestTask'] ?? 0));
-}
-
 export const drawDiagrams: Benchmark = {
   name: 'Longest task while 30 flowcharts of ten nodes are drawn',
   goal: 'at most 200 ms',
@@ -101,13 +77,7 @@ export const redrawTree: Benchmark = {
   name: 'Drawing a tree of 20,000 files after one change in Git',
   goal: 'under 50 ms',
   async measure() {
-    const files = Object.fromEntries(
-      Array.from({ length: 20_000 }, (_, index) => [
-        `folder-${index % 200}/note-${index}.md`,
-        `# Note ${index}\n`,
-      ]),
-    );
-    const longest = await withWorkbench({ files }, async ({ page, write }) => {
+    const longest = await withWorkbench({ files: MANY_NOTES }, async ({ page, write }) => {
       const longestTask = await watchLongTasks(page);
       await page.click('[data-tree-path="folder-0"]');
       await write('folder-0/note-0.md', '# Changed\n');

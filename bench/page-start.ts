@@ -1,6 +1,6 @@
 import type { Browser } from 'playwright';
-import { startWorkbench } from '../e2e/start-workbench.js';
 import type { Benchmark } from './benchmark.js';
+import { withWorkbench } from './support/open-workbench.js';
 import { paintTimesOf } from './support/paint-times.js';
 
 const DOCUMENT = `# Plan\n\n${'What the team wants to reach this year, and in which order. '.repeat(20)}`;
@@ -30,14 +30,11 @@ export const pageStart: Benchmark = {
   name: 'From the address to a document that can be read',
   goal: 'under 400 ms',
   async measure() {
-    const { browser, origin, close } = await startWorkbench({ files: { 'README.md': DOCUMENT } });
-    try {
+    return withWorkbench({ files: { 'README.md': DOCUMENT } }, async ({ browser, origin }) => {
       const { first, readable } = await fastestTimes(browser, `${origin}/?file=README.md`);
       const empty = await fastestTimes(browser, 'data:text/html,<p>text');
       const details = `first paint ${first.toFixed(0)} ms, of an empty page ${empty.first.toFixed(0)} ms`;
       return { result: `${readable.toFixed(0)} ms (${details})`, ok: readable < 400 };
-    } finally {
-      await close();
-    }
+    });
   },
 };

@@ -1,7 +1,7 @@
 import path from 'node:path';
 import type { Page } from 'playwright';
-import { startWorkbench } from '../e2e/start-workbench.js';
 import type { Benchmark } from './benchmark.js';
+import { withWorkbench } from './support/open-workbench.js';
 
 const ROUNDS = 7;
 
@@ -37,10 +37,8 @@ export const syncAndPublish: Benchmark = {
   name: 'From a click on "Sync and publish" to "Sync complete", beyond the server\'s own sync',
   goal: 'under 50 ms',
   async measure() {
-    const { page, root, git, write, close } = await startWorkbench({
-      files: { 'README.md': '# Notes\n' },
-    });
-    try {
+    const files = { 'README.md': '# Notes\n' };
+    return withWorkbench({ files }, async ({ page, root, git, write }) => {
       const origin = path.join(root, '../origin.git');
       await git('clone', '--quiet', '--bare', '.', origin);
       await git('remote', 'add', 'origin', origin);
@@ -57,8 +55,6 @@ export const syncAndPublish: Benchmark = {
       }
       const best = Math.min(...times);
       return { result: `${best.toFixed(0)} ms at best`, ok: best < 50 };
-    } finally {
-      await close();
-    }
+    });
   },
 };

@@ -1,25 +1,23 @@
 import { watch } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright';
-import { startWorkbench, type Workbench } from '../e2e/start-workbench.js';
+import type { Workbench } from '../e2e/start-workbench.js';
 import type { Benchmark } from './benchmark.js';
 import { LARGE_DOCUMENT } from './support/large-document.js';
+import { watchLongTasks, withWorkbench } from './support/open-workbench.js';
 
 const SAVE_DELAY_MS = 500;
 
-async function withWriter<Result>(
+function withWriter<Result>(
   mode: 'source' | 'live',
   use: (workbench: Workbench) => Promise<Result>,
 ): Promise<Result> {
-  const workbench = await startWorkbench({ files: { 'README.md': LARGE_DOCUMENT } });
-  try {
+  return withWorkbench({ files: { 'README.md': LARGE_DOCUMENT } }, async (workbench) => {
     await workbench.page.click(`#mode-${mode}`);
     await workbench.page.click('.cm-line:has-text("Some")');
     await workbench.page.waitForTimeout(1000);
-    return await use(workbench);
-  } finally {
-    await workbench.close();
-  }
+    return use(workbench);
+  });
 }
 
 /** Has the page note when it hears of a key, by the clock that it shares with this process. */
@@ -64,19 +62,13 @@ export const saveText: Benchmark = {
 
 /** The longest time that the page was busy while somebody typed through several saves. */
 async function longestTaskOfTyping(page: Page): Promise<number> {
-  await page.evaluate(() => {
-    const { dataset } = document.documentElement;
-    new PerformanceObserver((list) => {
-      const durations = list.getEntries().map(({ duration }) => duration);
-      dataset['longestTask'] = String(Math.max(Number(dataset['longestTask'] ?? 0), ...durations));
-    }).observe({ entryTypes: ['longtask'] });
-  });
+  const longestTask = await watchLongTasks(page);
   for (let round = 0; round < 4; round += 1) {
     await page.keyboard.press('x');
     await page.waitForTimeout(SAVE_DELAY_MS);
     await page.keyboard.type('while it is saved', { delay: 20 });
   }
-  return page.evaluate(() => Number(document.documentElement.dataset['longestTask'] ?? 0));
+  return longestTask();
 }
 
 function typingThroughSaves(mode: 'source' | 'live'): Benchmark {

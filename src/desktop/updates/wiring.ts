@@ -75,7 +75,7 @@ export function installUpdateController(): void {
     async prepareWindowsUpdate(manifest) {
       const prepared = await prepareWindowsAppUpdate({ manifest, files: shell.files });
       return async () => {
-        await requireWholeWindowsUpdate(prepared, { files: shell.files });
+        await requireWholeWindowsUpdate(prepared, shell.files);
         await windowsPreparedUpdateLaunch({ prepared, args: launchArgs });
       };
     },

@@ -83,7 +83,7 @@ async function commitGitTree({
   parent,
   message,
   label,
-  commandRunner = runGitCommand,
+  commandRunner,
 }: {
   readonly repoRoot: string;
   readonly tree: string;
@@ -91,7 +91,7 @@ async function commitGitTree({
   readonly message: string;
   /** Names the commit when Git answers something else. */
   readonly label: string;
-  readonly commandRunner?: GitCommandRunner;
+  readonly commandRunner: GitCommandRunner;
 }): Promise<string> {
   const args = ['commit-tree', tree, '-p', parent, '-m', message];
   const commit = await commandRunner(repoRoot, args, { environment: SNAPSHOT_IDENTITY });

@@ -36,7 +36,7 @@ function systemLanguages(): readonly string[] {
 
 interface ChromiumShellOptions {
   /** For tests: no screen is needed, and other programs may use the pages. */
-  readonly headless?: boolean;
+  readonly headless: boolean;
 }
 
 interface ChromiumShell extends Shell {
@@ -45,9 +45,7 @@ interface ChromiumShell extends Shell {
 }
 
 /** The app on Linux: its pages in windows of Chromium, its menu and dialogs in the terminal if it has one. */
-export function createChromiumShell({
-  headless = false,
-}: ChromiumShellOptions = {}): ChromiumShell {
+export function createChromiumShell({ headless }: ChromiumShellOptions): ChromiumShell {
   const events = createListeners<ShellEvents>();
   const handlers = new Map<string, (from: Page, payload: unknown) => unknown>();
   const hideView = new WeakMap<ShellView, () => void>();

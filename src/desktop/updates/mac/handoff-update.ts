@@ -129,10 +129,7 @@ function requireArtifact(manifest: UpdateManifest): ZipArtifact {
 }
 
 /** Deletes only what the cache itself may hold. The system's tool also deletes packed code. */
-export async function removeHandoffFolder(
-  folder: string,
-  run: RunTool = runMacTool,
-): Promise<void> {
+export async function removeHandoffFolder(folder: string, run: RunTool): Promise<void> {
   if (!/[/\\]updates[/\\]development-handoff(?:[/\\][\w.-]{1,256})?$/.test(path.resolve(folder))) {
     throw new Error(`Refusing to remove an unexpected update path: ${folder}`);
   }

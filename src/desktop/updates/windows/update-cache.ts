@@ -193,11 +193,9 @@ export async function prepareWindowsAppUpdate({
  */
 export async function requireWholeWindowsUpdate(
   { version, archivePath }: PreparedWindowsUpdate,
-  {
-    localAppData = process.env['LOCALAPPDATA'] ?? '',
-    files = fs,
-  }: { readonly localAppData?: string; readonly files?: Files } = {},
+  files: Files,
 ): Promise<void> {
+  const localAppData = process.env['LOCALAPPDATA'] ?? '';
   const { extractRoot } = windowsUpdateCachePaths({ localAppData, version });
   if (await isUnpacked(archivePath, { folder: extractRoot, files })) return;
   throw new Error(`The package of Corvane ${version} has lost a file.`);

@@ -3,7 +3,7 @@ import { literalPath, runGitCommand } from '../git/git-command.js';
 import { readCommittedFile } from '../git/object-reader.js';
 import { SYNC_LOG_ACTION } from '../git/sync/waiting-commits.js';
 import { missingWords } from './changed-words.js';
-import type { SavedWords } from './taken-words.js';
+import type { SavedWords } from './saved-words-file.js';
 
 /** A document by its name in the repository. */
 interface Place {

@@ -12,11 +12,11 @@ import { countChangedWords, missingWords } from './changed-words.js';
 import { decodeDocument } from './document-text.js';
 import { areLost, isCommitted } from './lost-words.js';
 import {
-  readTakenWords,
-  removeTakenWords,
+  readSavedWords,
+  removeSavedWords,
   type SavedWords,
-  writeTakenWords,
-} from './taken-words.js';
+  writeSavedWords,
+} from './saved-words-file.js';
 
 interface WrittenDocument {
   /** Hashes of the texts that the file held, the one saved last behind all that it came after. */
@@ -39,7 +39,7 @@ function documentAt(root: string, file: string, text: string): WrittenDocument {
   const hasMoved = (other: string) => isInsideFolder(root, other) && !existsSync(other);
   const [, source] =
     [...documents].find(([other, { saved }]) => saved?.latest === text && hasMoved(other)) ?? [];
-  const saved = source?.saved ?? readTakenWords(root, file);
+  const saved = source?.saved ?? readSavedWords(root, file);
   const document = { texts: new Set(source?.texts), saved, seenHead: saved?.head ?? '' };
   documents.set(file, document);
   return document;
@@ -50,7 +50,7 @@ function setSavedWords(root: string, file: string, saved: SavedWords): void {
   const earlier = documents.get(file);
   const { texts = new Set<string>(), seenHead = '' } = earlier ?? {};
   documents.set(file, { texts, saved, seenHead: headOf(root) || seenHead });
-  if (!isDeepStrictEqual(saved, earlier?.saved)) writeTakenWords(root, file, saved);
+  if (!isDeepStrictEqual(saved, earlier?.saved)) writeSavedWords(root, file, saved);
 }
 
 /** A person's own word: whatever the file held before is an earlier text from here on. */
@@ -70,7 +70,7 @@ export function textWithSavedWords(file: string): string | null {
 /** A new file under this name has nothing to do with the one that was there. */
 export function forgetSavedWords(root: string, file: string): void {
   documents.delete(file);
-  removeTakenWords(root, file);
+  removeSavedWords(root, file);
 }
 
 /** Whether what was taken out is still missing, also when others have written on meanwhile. */

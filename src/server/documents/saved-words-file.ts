@@ -43,7 +43,7 @@ function readWordsAt(place: string): SavedWords | null {
   }
 }
 
-export function readTakenWords(root: string, file: string): SavedWords | null {
+export function readSavedWords(root: string, file: string): SavedWords | null {
   return readWordsAt(placeOf(root, file));
 }
 
@@ -68,7 +68,7 @@ function removeWordsAt(place: string): void {
   }
 }
 
-export function writeTakenWords(root: string, file: string, saved: SavedWords): void {
+export function writeSavedWords(root: string, file: string, saved: SavedWords): void {
   const place = placeOf(root, file);
   const incoming = `${place}.new`;
   try {
@@ -84,6 +84,6 @@ export function writeTakenWords(root: string, file: string, saved: SavedWords): 
   }
 }
 
-export function removeTakenWords(root: string, file: string): void {
+export function removeSavedWords(root: string, file: string): void {
   removeWordsAt(placeOf(root, file));
 }

@@ -15,6 +15,7 @@ export const CHART_TYPES = [
 
 type ChartType = (typeof CHART_TYPES)[number];
 
+/** The page's `charts.css` finds them by their values, to show them lighter on dark ground. */
 const CHART_COLORS = ['#2563eb', '#dc2626', '#16a34a', '#d97706', '#7c3aed', '#0891b2'] as const;
 const COLOR = /^#(?:[0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i;
 

@@ -2,6 +2,7 @@ import type { EditorState } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import type { TextRange } from '../../../types/source-lines.js';
 import { markedWordsAt, marksOf } from '../inline/marked-words.js';
+import { fencesAround } from '../markers/code-lines.js';
 import { meantStretch } from '../markers/whole-lines.js';
 import { isHeading, isQuote, type Marker, type Place, whatStandsAt } from '../text-structure.js';
 
@@ -39,13 +40,6 @@ function markerOf({ line, markers, wordsFrom }: Place, { from, to }: TextRange, 
   // What was only a part of a quote is none by itself.
   const inner = markers.findLast(({ block }) => isHeading(block) || (isSeveral && !isQuote(block)));
   return (isSeveral && markers.find(isWhole)) || inner;
-}
-
-/** The fences of the code that a place stands in. */
-function fencesAround(state: EditorState, position: number) {
-  const code = whatStandsAt(state, position).around.find(({ name }) => name === 'FencedCode');
-  const [opening, closing] = code?.getChildren('CodeMark') ?? [];
-  return { opening, closing };
 }
 
 /**

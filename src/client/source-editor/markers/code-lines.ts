@@ -106,14 +106,20 @@ export function codeBefore(state: EditorState, position: number): TransactionSpe
   return { changes: { from: above.to, to: position }, scrollIntoView: true };
 }
 
+/** The fences of the code that a place stands in. */
+export function fencesAround(state: EditorState, position: number) {
+  const code = whatStandsAt(state, position).around.find(({ name }) => name === 'FencedCode');
+  const [opening, closing] = code?.getChildren('CodeMark') ?? [];
+  return { opening, closing };
+}
+
 /** What makes the fences around a place longer than those in a text that is put there. */
 export function longerFences(
   state: EditorState,
   position: number,
   text: string,
 ): readonly TextReplacement[] {
-  const code = whatStandsAt(state, position).around.find(({ name }) => name === 'FencedCode');
-  const [opening, closing] = code?.getChildren('CodeMark') ?? [];
+  const { opening, closing } = fencesAround(state, position);
   if (!opening || !closing || position < opening.to || position >= closing.from) return [];
   const fence = state.sliceDoc(opening.from, opening.to);
   const inner = Array.from(text.matchAll(/^[\s>]*(`{3,}|~{3,})\s*$/gm), ([, own = '']) => own);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createRandom, type Random } from '../src/server/git/testing/random.js';
+import { createRandom, type Random } from '../src/testing/random.js';
 import { joinTexts } from './joined-texts.js';
 
 /** By hand: `SEED=7 CASES=5000 npx vitest run joined-texts`. */

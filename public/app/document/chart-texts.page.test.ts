@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { renderMdxLiteRows } from '../../../src/content/mdx-lite/render.js';
-import { createRandom, type Random } from '../../../src/server/git/testing/random.js';
+import { createRandom, type Random } from '../../../src/testing/random.js';
 
 beforeAll(async () => {
   const style = document.createElement('style');

@@ -1,6 +1,6 @@
 import { EditorState, Transaction } from '@codemirror/state';
 import { expect, test } from 'vitest';
-import { createRandom } from '../../server/git/testing/random.js';
+import { createRandom } from '../../testing/random.js';
 import { changesToNewerText } from './loading/newer-text.js';
 import { minimalDocumentChange, type TextReplacement } from './text-changes.js';
 import { redo, undo, undoHistory } from './undo-history.js';

@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { createRandom } from '../../testing/random.js';
 import { mergeRemoteChanges } from '../git/remote/git-remote-apply.js';
 import { syncSelectedFiles } from '../git/sync/git-sync.js';
-import { createRandom } from '../git/testing/random.js';
 import { useGitFixture } from '../git/testing/use-git-fixture.js';
 
 /** By hand: LOST_WORDS_SEEDS=500 for many runs, LOST_WORDS_SEED=… to begin with one that failed. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createRandom } from '../git/testing/random.js';
+import { createRandom } from '../../testing/random.js';
 import { rewriteMarkdownRepositoryReferences } from './markdown-references.js';
 
 function rename(sourcePath: string, source: string, targetPath: string, replacementPath: string) {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
+import { createRandom, type Random } from '../../testing/random.js';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
 import { removeFolder } from '../testing/remove-folder.js';
@@ -22,7 +23,6 @@ import { askServer, BUSY_FILES, createBusyPeople, whenFilesMove } from './testin
 import { createFaultyGit } from './testing/faulty-git.js';
 import { createGitFixture, type GitFixture, type TestClone } from './testing/git-fixture.js';
 import { buildKillableServer } from './testing/killable-server.js';
-import { createRandom, type Random } from './testing/random.js';
 
 const ROUNDS = 6;
 

@@ -1,6 +1,6 @@
 import { ChangeSet, EditorState, Text } from '@codemirror/state';
 import { expect, test } from 'vitest';
-import { createRandom } from '../../../server/git/testing/random.js';
+import { createRandom } from '../../../testing/random.js';
 import { changesToNewerText } from './newer-text.js';
 
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createRandom, type Random } from '../../../server/git/testing/random.js';
+import { createRandom, type Random } from '../../../testing/random.js';
 import { placeInNewerText } from './writers-place.js';
 
 test.each([

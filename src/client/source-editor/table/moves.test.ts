@@ -1,6 +1,6 @@
 import { EditorState } from '@codemirror/state';
 import { expect, test } from 'vitest';
-import { createRandom } from '../../../server/git/testing/random.js';
+import { createRandom } from '../../../testing/random.js';
 import { changesToNewerText } from '../loading/newer-text.js';
 import { movedCell } from './moves.js';
 

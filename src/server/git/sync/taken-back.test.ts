@@ -1,10 +1,10 @@
 import { appendFile, mkdir, rename, rm, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { createRandom } from '../../../testing/random.js';
 import { runGitCommand } from '../git-command.js';
 import { committedTexts } from '../testing/busy-repository.js';
 import { createGitFixture, type GitFixture } from '../testing/git-fixture.js';
-import { createRandom } from '../testing/random.js';
 import { syncSelectedFiles } from './git-sync.js';
 
 const ROUNDS = 6;

@@ -1,7 +1,7 @@
 import { rename, rm } from 'node:fs/promises';
 import path from 'node:path';
+import type { Random } from '../../../testing/random.js';
 import type { GitFixture, TestClone } from './git-fixture.js';
-import type { Random } from './random.js';
 
 /** Lines between those that the user and the colleague edit keep their changes apart. */
 const PADDING = Array.from({ length: 12 }, (_, line) => `${line} ${'.'.repeat(40)}`).join('\n');

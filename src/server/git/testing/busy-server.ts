@@ -3,8 +3,8 @@ import { appendFile, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord, type JsonObject } from '../../../../public/json-value.js';
+import type { Random } from '../../../testing/random.js';
 import type { GitFixture } from './git-fixture.js';
-import type { Random } from './random.js';
 
 /**
  * Waits, for a while at most, until the server moves files into place. A merge begins only while

@@ -1,8 +1,8 @@
 import { rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import type { Random } from '../../../testing/random.js';
 import { runGitCommand } from '../git-command.js';
 import { gitOnFullDisk } from './full-disk.js';
-import type { Random } from './random.js';
 
 type Git = typeof runGitCommand;
 

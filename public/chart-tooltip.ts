@@ -1,3 +1,5 @@
+import { createElement } from './create-element.js';
+
 const POINTER_GAP = 14;
 const WINDOW_MARGIN = 10;
 
@@ -78,10 +80,7 @@ function tooltipText(target: Element): string {
 function sharedTooltip(root: Element): HTMLElement {
   const existing = root.querySelector<HTMLElement>('.chart-tooltip');
   if (existing) return existing;
-  const tooltip = document.createElement('div');
-  tooltip.className = 'chart-tooltip';
-  tooltip.role = 'tooltip';
-  tooltip.hidden = true;
+  const tooltip = createElement('div', 'chart-tooltip', { role: 'tooltip', hidden: true });
   root.append(tooltip);
   return tooltip;
 }

@@ -1,4 +1,5 @@
 import type { DatasetQueryMeta, DatasetQueryPayload } from '../src/types/datasets.js';
+import { createElement } from './create-element.js';
 import { messageCatalog } from './i18n.js';
 
 const DATASET_SELECTOR = '[data-mdx-dataset-view]';
@@ -110,11 +111,8 @@ function resultOf(view: Element): HTMLElement | null {
   return view.querySelector<HTMLElement>('[data-dataset-result]');
 }
 
-function paragraph(className: string, text: string): HTMLParagraphElement {
-  const element = document.createElement('p');
-  element.className = className;
-  element.textContent = text;
-  return element;
+function paragraph(className: string, text: string): HTMLElement {
+  return createElement('p', className, {}, [text]);
 }
 
 function setLoading(view: Element, granularity: string, locale?: string): void {
@@ -141,12 +139,11 @@ function renderMeta(meta: NonNullable<DatasetAnswer['meta']>, locale?: string): 
       localized(locale, 'rows', { matched: sourceRows, total: totalRows }),
     dataThrough && localized(locale, 'through', { date: dataThrough }),
   ];
-  const block = document.createElement('div');
-  block.className = 'mdx-dataset-meta';
-  block.append(paragraph('mdx-dataset-meta-details', details.filter(Boolean).join(' · ')));
   const warnings = datasetWarningMessages(meta, locale);
-  if (warnings.length > 0) block.append(paragraph('mdx-dataset-warning', warnings.join(' ')));
-  return block;
+  return createElement('div', 'mdx-dataset-meta', {}, [
+    paragraph('mdx-dataset-meta-details', details.filter(Boolean).join(' · ')),
+    ...(warnings.length > 0 ? [paragraph('mdx-dataset-warning', warnings.join(' '))] : []),
+  ]);
 }
 
 /** What stands around the rows of a table. */

@@ -1,3 +1,4 @@
+import { createElement } from './create-element.js';
 import { readFileAddress } from './file-address.js';
 import { createTranslator, type LanguageTag, messageCatalog, type Translator } from './i18n.js';
 import { IMAGE_FAILURE_TEXTS } from './image-failure-texts.js';
@@ -47,16 +48,11 @@ function clearFailure(image: HTMLImageElement): void {
 function showFailure(image: HTMLImageElement, locale: LanguageTag): void {
   const frame = frameOf(image);
   if (!frame || frame.querySelector(NOTE_SELECTOR)) return;
-  const note = document.createElement('span');
-  note.className = 'tessen-image-error';
-  note.role = 'note';
-  note.textContent = imageLoadFailureMessage(
-    { src: image.getAttribute('src') || image.currentSrc, alt: image.alt },
-    locale,
-  );
+  const failure = { src: image.getAttribute('src') || image.currentSrc, alt: image.alt };
+  const message = imageLoadFailureMessage(failure, locale);
   image.setAttribute('aria-invalid', 'true');
   frame.classList.add('is-load-error');
-  frame.append(note);
+  frame.append(createElement('span', 'tessen-image-error', { role: 'note' }, [message]));
 }
 
 export function imageLoadFailureMessage(

@@ -1,4 +1,5 @@
 import type { TextRange } from '../src/types/source-lines.js';
+import { createElement } from './create-element.js';
 
 export interface TooltipEvidence {
   readonly label?: string;
@@ -45,11 +46,12 @@ export function renderTooltip(tooltip: HTMLElement, details: TooltipDetails): HT
   return title;
 }
 
-function part(tag: string, name: string, content: readonly (Node | string)[]): HTMLElement {
-  const element = document.createElement(tag);
-  element.className = `ui-tooltip-${name}`;
-  element.append(...content);
-  return element;
+function part(
+  tag: 'div' | 'span' | 'mark',
+  name: string,
+  content: readonly (Node | string)[],
+): HTMLElement {
+  return createElement(tag, `ui-tooltip-${name}`, {}, content);
 }
 
 function highlighted(text: string, ranges: readonly TextRange[] = []): (Node | string)[] {

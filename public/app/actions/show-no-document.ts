@@ -1,5 +1,5 @@
+import { createElement } from '../../create-element.js';
 import { emptyDocumentChangeModel } from '../../document-changes.js';
-import { createElement } from '../core/create-element.js';
 import { beginDocumentNavigation } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { persistWorkbenchSession } from '../core/session.js';

@@ -1,5 +1,5 @@
+import { createElement } from '../../create-element.js';
 import { isForInputMethod } from '../../input-method.js';
-import { createElement } from './create-element.js';
 import { elements } from './elements.js';
 import { setInert } from './focus.js';
 import { borrowFocus, returnFocus } from './kept-keys.js';

@@ -1,6 +1,6 @@
 // The one menu of the page. Whoever opens it says what stands in it and what each item does.
 import type { ShortcutAction } from '../../../src/types/shortcut-action.js';
-import { createElement } from './create-element.js';
+import { createElement } from '../../create-element.js';
 import { elements } from './elements.js';
 import { borrowFocus, returnFocus } from './kept-keys.js';
 import { state } from './state.js';

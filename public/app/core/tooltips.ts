@@ -1,7 +1,7 @@
+import { createElement } from '../../create-element.js';
 import { modeFromStorageValue } from '../../mode-preference.js';
 import { SHORTCUTS } from '../../shortcut-commands.js';
 import { normalizeSidebarTab } from '../../sidebar-navigation.js';
-import { createElement } from './create-element.js';
 import { elements, modeButtons, sidebarTabButtons } from './elements.js';
 import { t } from './start-values.js';
 import { uiTooltip } from './ui-tooltip.js';

@@ -1,6 +1,6 @@
 import type { DocumentPayload, MarkdownDocumentPayload } from '../../../src/types/documents.js';
+import { createElement } from '../../create-element.js';
 import { enhanceImageLoadStates } from '../../image-preview.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';

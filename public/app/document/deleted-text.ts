@@ -1,6 +1,6 @@
 import type { SourceLineRange } from '../../../src/types/source-lines.js';
+import { createElement } from '../../create-element.js';
 import type { DocumentChangeModel, InlineDeletion, LineDeletion } from '../../document-changes.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { lineRanges, sourceBlocks } from './gutter.js';

@@ -1,7 +1,7 @@
 // To read and lay out a long document takes longer than a reader wants to wait. So only its beginning
 // comes into the page at once; the rest follows from frame to frame, and what needs a place further
 // down asks for it here first.
-import { createElement } from '../core/create-element.js';
+import { createElement } from '../../create-element.js';
 import { elements } from '../core/elements.js';
 import type { Place } from '../core/state/document.js';
 import { distanceFromTop } from './distance.js';

@@ -1,4 +1,5 @@
 import type { SourceEditor } from '../../../src/types/source-editor.js';
+import { createElement } from '../../create-element.js';
 import { changedOutlineTargets } from '../../document-changes.js';
 import {
   activeOutlineIdForSourceLine,
@@ -7,7 +8,6 @@ import {
   type OutlineItem,
   outlineItemsFromHeadings,
 } from '../../outline.js';
-import { createElement } from '../core/create-element.js';
 import { delay } from '../core/delay.js';
 import { elements } from '../core/elements.js';
 import { untilNothingIsPressed } from '../core/pressed.js';

@@ -1,6 +1,6 @@
 import type { FrontmatterFieldDescriptor } from '../../../src/types/frontmatter.js';
+import { createElement } from '../../create-element.js';
 import { readFrontmatterValue } from '../../frontmatter-edit.js';
-import { createElement } from '../core/create-element.js';
 import type { AppDialogField } from '../core/dialog.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';

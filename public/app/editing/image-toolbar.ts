@@ -1,4 +1,4 @@
-import { createElement } from '../core/create-element.js';
+import { createElement } from '../../create-element.js';
 import { elements } from '../core/elements.js';
 import type { LiveEditTarget } from '../core/state/editing.js';
 import type { ImageAttributes } from './editor-host.js';

@@ -1,7 +1,7 @@
+import { createElement } from '../../create-element.js';
 import { getCorvaneHelpSections, getFileTypeHelpRows } from '../../help-content.js';
 import { getKeyboardShortcutGroups } from '../../keyboard-shortcuts.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
-import { createElement } from '../core/create-element.js';
 import { showAppDialog } from '../core/dialog.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';

@@ -1,3 +1,4 @@
+import { createElement } from '../../create-element.js';
 import { documentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { readFileAddress } from '../../file-address.js';
 import { shouldClearLineSelection } from '../../line-selection.js';
@@ -5,7 +6,6 @@ import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-d
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { selectImageBlock } from '../actions/writing/edit-image.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';

@@ -1,3 +1,4 @@
+import { createElement } from '../../create-element.js';
 // The repositories that the desktop app keeps open. It owns the list: whatever is chosen here is asked
 // of it by an address, and what comes of that is seen from the list that it sends next.
 import type { ListPlacement } from '../../document-tabs.js';
@@ -10,7 +11,6 @@ import {
   type VisibleRepositoryPanelItem,
   visibleRepositoryPanelItems,
 } from '../../repository-panel.js';
-import { createElement } from '../core/create-element.js';
 import { openDesktopAction } from '../core/desktop-action.js';
 import { elements } from '../core/elements.js';
 import { borrowFocus, returnFocus } from '../core/kept-keys.js';

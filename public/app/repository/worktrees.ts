@@ -1,6 +1,6 @@
 import type { PublicWorktree } from '../../../src/types/repository-payloads.js';
+import { createElement } from '../../create-element.js';
 import { repositoryHeaderUsesWorktreeSelector } from '../../repository-panel.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { redrawList } from '../core/redraw-list.js';

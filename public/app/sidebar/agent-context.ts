@@ -7,7 +7,7 @@ import {
   readAgentContextItems,
   writeAgentContextItems,
 } from '../../agent-context.js';
-import { createElement } from '../core/create-element.js';
+import { createElement } from '../../create-element.js';
 import { elements } from '../core/elements.js';
 import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { t } from '../core/start-values.js';

@@ -1,5 +1,5 @@
 import type { RepositoryChange, RepositoryChangeStatus } from '../../../src/types/git.js';
-import { createElement } from '../core/create-element.js';
+import { createElement } from '../../create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { setUiTooltip } from '../core/tooltips.js';

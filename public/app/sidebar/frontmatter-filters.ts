@@ -1,9 +1,9 @@
 import type { FrontmatterFacetsPayload } from '../../../src/types/repository-payloads.js';
+import { createElement } from '../../create-element.js';
 import { normalizeFrontmatterFilters } from '../../frontmatter-filters.js';
 import { sidebarControlsForView } from '../../sidebar-navigation.js';
 import { recordTelemetryFeature } from '../../telemetry.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { borrowFocus, returnFocus } from '../core/kept-keys.js';
 import { untilNothingIsPressed } from '../core/pressed.js';

@@ -1,9 +1,9 @@
 import type { FileTreeNode, TreeDirectory, TreeFile } from '../../../src/types/file-tree.js';
 import type { RepositoryChange } from '../../../src/types/git.js';
+import { createElement } from '../../create-element.js';
 import { treeFileCapability } from '../../file-capability.js';
 import { treeFilePresentation } from '../../tree-file-title.js';
 import { shouldRecordTreeDirectoryToggle, treeDirectoryPath } from '../../tree-state.js';
-import { createElement } from '../core/create-element.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { gitChangeBadge } from './change-badges.js';

@@ -1,12 +1,12 @@
 import type { TreeFile } from '../../../src/types/file-tree.js';
 import type { TextRange } from '../../../src/types/source-lines.js';
+import { createElement } from '../../create-element.js';
 import {
   fileTextFilterMatchDetails,
   type HighlightedText,
   textFilterAncestors,
   textFilterMatchRanges,
 } from '../../frontmatter-filters.js';
-import { createElement } from '../core/create-element.js';
 import { state } from '../core/state.js';
 import { AI_SNIPPET_LABEL } from '../core/ui-tooltip.js';
 

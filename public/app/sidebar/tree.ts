@@ -1,4 +1,5 @@
 import type { FileTreeNode } from '../../../src/types/file-tree.js';
+import { createElement } from '../../create-element.js';
 import { filterWorkbenchFileTree } from '../../file-tree-visibility.js';
 import { filterFrontmatterTree, filterTextTree } from '../../frontmatter-filters.js';
 import {
@@ -8,7 +9,6 @@ import {
 } from '../../sidebar-navigation.js';
 import { shouldOpenTreeDirectory } from '../../tree-state.js';
 import type { WorkbenchMessageKey } from '../../workbench-locales.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';

@@ -1,6 +1,6 @@
+import { createElement } from '../../create-element.js';
 import { type DocumentTab, tabTitleFromPath } from '../../document-tabs.js';
 import { SHORTCUTS } from '../../shortcut-commands.js';
-import { createElement } from '../core/create-element.js';
 import { elements } from '../core/elements.js';
 import { redrawList } from '../core/redraw-list.js';
 import { t } from '../core/start-values.js';

@@ -1,4 +1,4 @@
-import { createElement } from '../../core/create-element.js';
+import { createElement } from '../../../create-element.js';
 import { showAppDialog } from '../../core/dialog.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';
 import { t } from '../../core/start-values.js';

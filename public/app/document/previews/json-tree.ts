@@ -1,5 +1,5 @@
+import { createElement } from '../../../create-element.js';
 import { jsonAsWritten, WrittenNumber } from '../../../json-value.js';
-import { createElement } from '../../core/create-element.js';
 import { fillAsNeeded } from './late-content.js';
 import { openablePart } from './openable-part.js';
 

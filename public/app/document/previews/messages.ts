@@ -1,4 +1,4 @@
-import { createElement } from '../../core/create-element.js';
+import { createElement } from '../../../create-element.js';
 import { t } from '../../core/start-values.js';
 
 /** Told in place of a file that has nothing to show. */

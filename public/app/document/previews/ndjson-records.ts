@@ -1,5 +1,5 @@
+import { createElement } from '../../../create-element.js';
 import { type NdjsonRecord, parseNdjsonRecords } from '../../../ndjson.js';
-import { createElement } from '../../core/create-element.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';
 import { jsonTreeNode } from './json-tree.js';

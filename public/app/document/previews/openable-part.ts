@@ -1,4 +1,4 @@
-import { createElement } from '../../core/create-element.js';
+import { createElement } from '../../../create-element.js';
 import { state } from '../../core/state.js';
 import { makeContent, makeLater } from './late-content.js';
 

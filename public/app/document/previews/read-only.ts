@@ -3,9 +3,9 @@ import type {
   OtherFilePayload,
   TextFilePayload,
 } from '../../../../src/types/documents.js';
+import { createElement } from '../../../create-element.js';
 import { attachImageLoadState } from '../../../image-preview.js';
 import { parseJsonAsWritten } from '../../../json-value.js';
-import { createElement } from '../../core/create-element.js';
 import { apiUrl } from '../../core/requests.js';
 import { t } from '../../core/start-values.js';
 import { state } from '../../core/state.js';

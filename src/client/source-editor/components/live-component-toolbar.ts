@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import type { ComponentBlock } from '../previews/live-blocks.js';
 import type { AttributeUpdates } from './component-attributes.js';
 import {

@@ -7,6 +7,7 @@ import {
   lineNumberWidgetMarker,
   WidgetType,
 } from '@codemirror/view';
+import { createElement } from '../../../../public/create-element.js';
 import { withLineFeeds } from '../../../../public/document-changes.js';
 import { createTranslator, messageCatalog, type Translator } from '../../../../public/i18n.js';
 import type { SourceLine } from '../../../types/source-lines.js';
@@ -41,12 +42,7 @@ export const documentChangesEffect = StateEffect.define<Partial<DocumentChangesC
 const EMPTY_TEXT = '\u200b';
 
 function labelledElement(tag: 'div' | 'span', className: string, text: string, label: string) {
-  const element = document.createElement(tag);
-  element.className = className;
-  element.textContent = text || EMPTY_TEXT;
-  element.role = 'note';
-  element.ariaLabel = label;
-  return element;
+  return createElement(tag, className, { role: 'note', 'aria-label': label }, [text || EMPTY_TEXT]);
 }
 
 /** A press on deleted text puts the cursor there, as one on the text beside it. */
@@ -94,12 +90,10 @@ class DeletedLines {
 
   /** A box of one class with a row for each line. */
   toDOM(className: string, row: (line: SourceLine, label: string) => HTMLElement): HTMLElement {
-    const box = document.createElement('div');
-    box.className = className;
-    box.append(
-      ...this.lines.map((line) => row(line, this.translate('deletedLine', { line: line.number }))),
+    const rows = this.lines.map((line) =>
+      row(line, this.translate('deletedLine', { line: line.number })),
     );
-    return box;
+    return createElement('div', className, {}, rows);
   }
 }
 

@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import { isForInputMethod } from '../../../../public/input-method.js';
 import type { LostRow } from './lost-row.js';
 import type { CellPosition } from './source.js';

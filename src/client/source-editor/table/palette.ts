@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import {
   MARKDOWN_TABLE_HIGHLIGHT_COLORS,
   MARKDOWN_TABLE_TEXT_COLORS,

@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import type { MarkdownTableFormatState } from '../../../content/tables/pipe-table-editing.js';
 import type { MarkdownTableAlignment } from '../../../content/tables/pipe-table.js';
 import type { TableTranslator } from './messages.js';

@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import { trimmedText } from '../../../../public/json-value.js';
 import { normalizeExternalUrl } from '../external-url.js';
 import { elements } from './elements.js';

@@ -1,4 +1,4 @@
-import { createElement } from '../../../../public/app/core/create-element.js';
+import { createElement } from '../../../../public/create-element.js';
 import { isRecord } from '../../../../public/json-value.js';
 import { elements } from './elements.js';
 import type { SettingsMessageKey } from './messages.js';

@@ -141,6 +141,20 @@ test('what is read stays in sight when the file grows above it, in every mode', 
   }
 });
 
+test('what is read stays in sight when the room for it changes', async () => {
+  const words = 'Words that take more lines in a narrow window. '.repeat(12);
+  const { page } = await openWorkbench({
+    files: { 'README.md': `## Begin\n\n${`${words}\n\n`.repeat(30)}Here.\n\n${words.repeat(30)}` },
+  });
+  await page.getByText('Here.').evaluate((element) => element.scrollIntoView());
+  const before = await distance(page, 'Here.');
+  const isKept = () => expect.poll(() => distance(page, 'Here.')).toBeCloseTo(before, -1);
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await isKept();
+  await page.click('#document-outline-toggle');
+  await isKept();
+});
+
 test('what is read of a JSON file stays in sight when it is emptied and written with more keys', async () => {
   const parts = (name: string, count: number) =>
     Object.fromEntries(Array.from({ length: count }, (_, index) => [`${name} ${index}`, {}]));

@@ -2,7 +2,12 @@ import type { SidebarTab } from '../../sidebar-navigation.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
-import { drawSidebarCollapsed, persistLayout } from '../frame/layout.js';
+import { keepPlace } from '../document/place.js';
+import {
+  drawSidebarCollapsed,
+  persistLayout,
+  setDocumentOutlineCollapsed,
+} from '../frame/layout.js';
 import { closeWorktreeSwitcher } from '../repository/worktrees.js';
 import { setAgentContextPopoverOpen } from '../sidebar/agent-context.js';
 import { hideFrontmatterFilterPopover } from '../sidebar/frontmatter-filters.js';
@@ -31,6 +36,13 @@ export function setSidebarCollapsed(isCollapsed: boolean): void {
 
 export function toggleSidebar(): void {
   setSidebarCollapsed(!state.sidebarCollapsed);
+}
+
+/** The text gets another margin, and the browser would lose the reader's place with it. */
+export function toggleDocumentOutline(): void {
+  const showPlaceAgain = keepPlace();
+  setDocumentOutlineCollapsed(!state.documentOutlineCollapsed);
+  showPlaceAgain();
 }
 
 /** The view that a key asks for: its tab flashes, to tell where it is. */

@@ -97,10 +97,6 @@ export function setDocumentOutlineCollapsed(
   }
 }
 
-export function toggleDocumentOutline(): void {
-  setDocumentOutlineCollapsed(!state.documentOutlineCollapsed);
-}
-
 function currentSize(element: HTMLElement, property: string, fallback: number): number {
   return Number.parseFloat(element.style.getPropertyValue(property)) || fallback;
 }

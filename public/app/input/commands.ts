@@ -8,6 +8,7 @@ import {
   focusFileSearch,
   focusFileTree,
   showSidebarView,
+  toggleDocumentOutline,
   toggleSidebar,
 } from '../actions/arrange-panes.js';
 import { changeMode } from '../actions/change-mode.js';
@@ -30,7 +31,6 @@ import { chooseItemOfCommand, chooseMenuItem } from '../core/menu.js';
 import { isPageCovered, isTextTarget } from '../core/page-cover.js';
 import { state } from '../core/state.js';
 import { openDocumentSearch } from '../document/find.js';
-import { toggleDocumentOutline } from '../frame/layout.js';
 import { showCorvaneHelpDialog, showKeyboardShortcutsDialog } from '../frame/reference-dialogs.js';
 import { currentTreeItem } from '../sidebar/tree-focus.js';
 

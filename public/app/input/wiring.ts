@@ -1,4 +1,4 @@
-import { toggleSidebar } from '../actions/arrange-panes.js';
+import { toggleDocumentOutline, toggleSidebar } from '../actions/arrange-panes.js';
 import { handleSystemColorSchemeChange, toggleWebTheme } from '../actions/change-appearance.js';
 import { changeMode } from '../actions/change-mode.js';
 import { toggleWorktreeSwitcher } from '../actions/choose-worktree.js';
@@ -66,7 +66,7 @@ import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/sc
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
 import { followLinesWithLiveToolbar, positionLiveToolbar } from '../editing/live-toolbar.js';
-import { attachPaneResizing, toggleDocumentOutline } from '../frame/layout.js';
+import { attachPaneResizing } from '../frame/layout.js';
 import { requestDesktopUpdateInstall } from '../frame/update-panel.js';
 import {
   closeGitSyncPanel,

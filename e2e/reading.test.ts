@@ -299,3 +299,39 @@ test('the line numbers of a table that scrolls by itself go with its rows', asyn
   const rowTop = (await page.locator('tbody tr').last().boundingBox())?.y ?? 0;
   expect(Math.abs(numberTop - rowTop)).toBeLessThan(12);
 });
+
+test('words in tables stay whole in a narrow window', async () => {
+  const { page } = await openWorkbench({
+    context: { viewport: { width: 1100, height: 800 } },
+    files: {
+      'README.md': `## Bets
+
+| Bet | Owner | Confidence | Why now | Cost | Status |
+| --- | --- | ---: | --- | ---: | --- |
+| Import from spreadsheets | Ben Okafor | 80 % | Four of five lost deals named it | 6 weeks | active |
+
+| Page | Address |
+| --- | --- |
+| Plan | ${'address'.repeat(20)} |
+`,
+    },
+  });
+  const linesOf = (cell: Element, word: string) => {
+    const range = document.createRange();
+    const text = cell.firstChild ?? cell;
+    const from = text.textContent?.indexOf(word) ?? 0;
+    range.setStart(text, from);
+    range.setEnd(text, from + word.length);
+    return range.getClientRects().length;
+  };
+  for (const mode of ['live', 'preview']) {
+    await page.click(`#mode-${mode}`);
+    for (const word of ['Confidence', 'Okafor']) {
+      const cell = page.locator(':is(th, td):visible', { hasText: word });
+      expect(await cell.evaluate(linesOf, word), `${mode}: ${word}`).toBe(1);
+    }
+  }
+  // An address breaks: nobody wants to scroll for its end.
+  const sideways = (element: Element) => element.scrollWidth - element.clientWidth;
+  expect(await page.locator('.table-scroll').last().evaluate(sideways)).toBe(0);
+});

@@ -3,7 +3,7 @@ import type { TableShape } from '../tables/table-layout.js';
 import { readDocumentImageTag } from './image-tag.js';
 
 /** The text whose length decides how much room a cell wants. */
-function measurementText(token: Token): string {
+export function measurementText(token: Token): string {
   return token.children?.length ? token.children.map(childText).join('') : token.content;
 }
 

@@ -1,6 +1,6 @@
 import type { MarkdownIt, Token } from 'markdown-it';
 import type { SourceLineRange } from '../../types/source-lines.js';
-import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
+import { hasLongWord, TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import { parseInlineText } from './block-writer.js';
@@ -10,7 +10,7 @@ import {
   sourceBlockOpen,
   sourceRangeOf,
 } from './source-block.js';
-import { tableShapeFromTokens, tableTokensAt } from './table-shape.js';
+import { measurementText, tableShapeFromTokens, tableTokensAt } from './table-shape.js';
 
 interface TableRow {
   readonly token: Token;
@@ -44,8 +44,13 @@ export function tables(markdown: MarkdownIt, environment: RenderEnvironment): vo
   rules['table_open'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!token) return '';
-    for (const cell of tableTokensAt(tokens, index)) {
-      if (cell.type === 'inline') parseInlineText(markdown, cell, env);
+    let cell = token;
+    for (const content of tableTokensAt(tokens, index)) {
+      if (content.type === 'inline') {
+        parseInlineText(markdown, content, env);
+        if (hasLongWord(measurementText(content))) cell.attrJoin('class', 'may-break');
+      }
+      cell = content;
     }
     const shape = tableShapeFromTokens(tokens, index);
     const attributes = tableComplexityAttributes(shape);

@@ -1,5 +1,5 @@
 import { escapeText } from '../html-escape.js';
-import { TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
+import { hasLongWord, TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-card.js';
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import { MAX_COLUMNS, restNote, tableExtent } from './bounds.js';
@@ -9,7 +9,11 @@ import { listAttribute, type Row } from './rows.js';
 import type { MdxLiteAttributes } from './syntax.js';
 
 function rowHtml(tag: 'th' | 'td', texts: readonly string[]): string {
-  return `<tr>${texts.map((text) => `<${tag}>${escapeText(text)}</${tag}>`).join('')}</tr>`;
+  const cells = texts.map(
+    (text) =>
+      `<${tag}${hasLongWord(text) ? ' class="may-break"' : ''}>${escapeText(text)}</${tag}>`,
+  );
+  return `<tr>${cells.join('')}</tr>`;
 }
 
 export function renderDataTableRows(

@@ -9,6 +9,9 @@ const TABLE_MESSAGES = messageCatalog({
   'table.copyCsv': ['Copy CSV', '复制 CSV'],
 });
 
+/** Addresses and the like: only these may break anywhere when a table gets narrow. */
+export const hasLongWord = (text: string): boolean => /\S{22}/.test(text);
+
 export function tableLayoutStyleString({ preferredWidth, minWidth }: TableLayout): string {
   return `--table-preferred-width: ${preferredWidth}px; --table-min-width: ${minWidth}px;`;
 }

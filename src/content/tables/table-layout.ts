@@ -29,8 +29,8 @@ interface TableLayoutInput {
   readonly cellsByColumn?: readonly (readonly string[])[];
 }
 
-/** Of a document in a window of 1,024 pixels, or beside its outline in a wider one. */
-const NARROW_PANE_WIDTH = 600;
+/** Of a document beside its outline in a window of 1,100 pixels. */
+const NARROW_PANE_WIDTH = 490;
 
 const MIN_READABLE_WIDTHS = [0, 240, 360, 500, 560, 640, 720, 820];
 

@@ -55,7 +55,7 @@ export interface TakenBack {
   /** The text that has them. */
   readonly source: string;
   readonly sourceHash: string;
-  /** The text that the file was taken back to; others may have written on since. */
+  /** The text that the words were written into; others may have written on since. */
   readonly earlier: string;
 }
 

@@ -24,6 +24,20 @@ export async function isCommitted({ root, name }: Place, text: string): Promise<
   }
 }
 
+/**
+ * What a document held where the branch of an earlier commit and the present one part. Null where it had none,
+ * and where it now holds another text than HEAD: that did not come with the branch.
+ */
+export async function readCommonText({ root, name }: Place, head: string): Promise<string | null> {
+  try {
+    await runGitCommand(root, ['diff', '--quiet', 'HEAD', '--', literalPath(name)]);
+    const { stdout } = await runGitCommand(root, ['merge-base', head, 'HEAD']);
+    return await readCommittedFile(root, stdout.trim(), name);
+  } catch {
+    return null;
+  }
+}
+
 async function listCommits(root: string, ...args: readonly string[]): Promise<readonly string[]> {
   const { stdout } = await runGitCommand(root, ['rev-list', ...args]).catch(() => ({ stdout: '' }));
   return stdout.split('\n').filter(Boolean);

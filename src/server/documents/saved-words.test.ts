@@ -137,6 +137,22 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
     },
   ],
   [
+    'a reset, where others had squashed the branch with those from before',
+    async (steps) => {
+      const { git, save } = steps;
+      const before = `${SAVED}\nWords from before.\n`;
+      await publish(steps);
+      await publishElsewhere(steps, before);
+      await git('switch', '--quiet', '--create', 'work');
+      await save(before);
+      await git('commit', '--quiet', '--all', '--message', 'Before');
+      await save(`${before}\nMore.\n`);
+      await git('reset', '--quiet', '--hard');
+      await git('switch', '--quiet', 'main');
+      await git('pull', '--quiet');
+    },
+  ],
+  [
     'an earlier text under a new name',
     async ({ git, look, write }) => {
       await git('mv', 'a.md', 'b.md', '--force');
@@ -292,6 +308,31 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
   const steps = await openSteps();
   await change(steps);
   expect(await steps.look()).not.toHaveProperty('takenBack');
+});
+
+test('words come back beside what was pulled while they were away', async () => {
+  const steps = await openSteps();
+  await writeBesideOthers(steps);
+  await steps.git('stash', '--quiet');
+  await steps.git('pull', '--quiet');
+  expect(await steps.look()).toMatchObject({ takenBack: { earlier: SAVED } });
+  await steps.git('stash', 'pop', '--quiet');
+  expect(await steps.look()).not.toHaveProperty('takenBack');
+});
+
+test('words come back beside what a newer branch has, which was shown before', async () => {
+  const steps = await openSteps();
+  const { git, look, save } = steps;
+  await publish(steps);
+  await git('branch', 'older');
+  await save(SAVED.replace('One.', 'Two.'));
+  await git('commit', '--quiet', '--all', '--message', 'Two');
+  await git('switch', '--quiet', 'older');
+  await look();
+  await save(`${SAVED}\nMore.\n`);
+  await git('stash', '--quiet');
+  await git('switch', '--quiet', 'main');
+  expect(await look()).toMatchObject({ takenBack: { earlier: SAVED } });
 });
 
 test('saved words outlive the server, in their file and out of it', async () => {

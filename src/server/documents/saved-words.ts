@@ -10,7 +10,7 @@ import { commonGitFolder, readHeadFiles } from '../repository/head-files.js';
 import { isInsideFolder, toPosixPath } from '../repository/paths.js';
 import { countChangedWords, missingWords } from './changed-words.js';
 import { decodeDocument } from './document-text.js';
-import { areLost, isCommitted } from './lost-words.js';
+import { areLost, isCommitted, readCommonText } from './lost-words.js';
 import {
   readSavedWords,
   removeSavedWords,
@@ -88,22 +88,27 @@ function wasThereBefore({ texts }: WrittenDocument, saved: SavedWords, text: str
   return order.includes(hash) && order.indexOf(hash) < order.indexOf(savedHash);
 }
 
-async function lostItsWords(
+/** The text that a file was taken back to, where the saved words are lost by that; else null. */
+async function findEarlierText(
   root: string,
   file: string,
   document: WrittenDocument,
   saved: SavedWords,
   text: string,
-): Promise<boolean> {
+): Promise<string | null> {
   const isWhole = (words: string) => missingWords(words, text).size === 0;
-  if (isWhole(saved.text) || isWhole(saved.latest)) return false;
+  if (isWhole(saved.text) || isWhole(saved.latest)) return null;
   const place = { root, name: toPosixPath(path.relative(root, file)) };
   // An edit brings a new text.
   const isPutBack = wasThereBefore(document, saved, text) || (await isCommitted(place, text));
   // Another branch here is enough only before the server knows the file: later an agent may have left it
   // under an open page.
   const keepers = ['HEAD', '--remotes', ...(document.texts.size === 0 ? ['--branches'] : [])];
-  return isPutBack && areLost(place, { ...saved, seenHead: document.seenHead }, text, keepers);
+  const { seenHead } = document;
+  if (!isPutBack || !(await areLost(place, { ...saved, seenHead }, text, keepers))) return null;
+  // What others have published since was not there before: it stays when the words come back.
+  const common = await readCommonText(place, seenHead);
+  return common !== null && isNearer(text, common, saved.latest) ? common : text;
 }
 
 /**
@@ -120,14 +125,11 @@ export async function findTakenBack(
   const { saved } = document;
   if (saved && saved.latest !== text) {
     const { latest, takenBackTo } = saved;
-    const isTaken =
-      takenBackTo === null
-        ? await lostItsWords(root, file, document, saved, text)
-        : isNearer(text, takenBackTo, latest);
+    const earlier = takenBackTo ?? (await findEarlierText(root, file, document, saved, text));
+    const isTaken = earlier !== null && isNearer(text, earlier, latest);
     const present = isTaken ? decodeDocument(await readFile(file)).text : text;
     if (documents.get(file)?.saved !== saved || present !== text) return 'outdated';
     if (isTaken) {
-      const earlier = takenBackTo ?? text;
       setSavedWords(root, file, { ...saved, takenBackTo: earlier });
       return { source: latest, sourceHash: sha256(latest), earlier };
     }

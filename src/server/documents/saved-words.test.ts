@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { previewRepositoryFileRename } from '../file-operations/file-rename.js';
 import { runGitCommand } from '../git/git-command.js';
 import { type TestServer, useTestServer } from '../testing/test-server.js';
+import { readSavedWords } from './saved-words-file.js';
 import { findTakenBack } from './saved-words.js';
 
 const FIRST = '# Notes\n\nOne.\n';
@@ -14,6 +15,7 @@ const SAVED = `${DRAFT}\nMy words.\n`;
 interface Steps {
   readonly root: string;
   readonly git: TestServer['git'];
+  readonly ask: TestServer['ask'];
   readonly post: TestServer['post'];
   readonly write: (text: string, file?: string) => Promise<void>;
   readonly save: (source: string) => Promise<unknown>;
@@ -333,6 +335,21 @@ test('words come back beside what a newer branch has, which was shown before', a
   await git('stash', '--quiet');
   await git('switch', '--quiet', 'main');
   expect(await look()).toMatchObject({ takenBack: { earlier: SAVED } });
+});
+
+test('words are missed where others write on before anybody opens their document', async () => {
+  const { ask, git, look, post, root, write } = await openSteps();
+  await post('/api/document?file=b.md', { source: SAVED });
+  // Nobody can read the one that was written before.
+  await rm(path.join(root, 'a.md'));
+  await mkdir(path.join(root, 'a.md'));
+  await git('checkout', 'b.md');
+  await write('Shown.\n', 'c.md');
+  await ask('/api/document-status?file=c.md');
+  const takenBackTo = () => readSavedWords(root, path.join(root, 'b.md'))?.takenBackTo;
+  await expect.poll(takenBackTo).toBe('Two.\n');
+  await write('Two.\n\nAdded.\n', 'b.md');
+  expect(await look('b.md')).toMatchObject({ takenBack: { source: SAVED } });
 });
 
 test('saved words outlive the server, in their file and out of it', async () => {

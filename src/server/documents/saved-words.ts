@@ -1,7 +1,7 @@
 // Agents stash and reset, and hooks put changes aside while they run. All of it puts an earlier text back
 // into the file, and the words that were saved here since then may be nowhere else.
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { TakenBack } from '../../types/documents.js';
@@ -9,7 +9,7 @@ import { sha256 } from '../hashes.js';
 import { commonGitFolder, readHeadFiles } from '../repository/head-files.js';
 import { isInsideFolder, toPosixPath } from '../repository/paths.js';
 import { countChangedWords, missingWords } from './changed-words.js';
-import { decodeDocument } from './document-text.js';
+import { decodeDocument, readSettledDocumentText } from './document-text.js';
 import { areLost, isCommitted, readCommonText } from './lost-words.js';
 import {
   readSavedWords,
@@ -19,6 +19,8 @@ import {
 } from './saved-words-file.js';
 
 interface WrittenDocument {
+  /** The folder of its worktree, which may lie in another one. */
+  readonly root: string;
   /** Hashes of the texts that the file held, the one saved last behind all that it came after. */
   readonly texts: Set<string>;
   readonly saved: SavedWords | null;
@@ -40,7 +42,7 @@ function documentAt(root: string, file: string, text: string): WrittenDocument {
   const [, source] =
     [...documents].find(([other, { saved }]) => saved?.latest === text && hasMoved(other)) ?? [];
   const saved = source?.saved ?? readSavedWords(root, file);
-  const document = { texts: new Set(source?.texts), saved, seenHead: saved?.head ?? '' };
+  const document = { root, texts: new Set(source?.texts), saved, seenHead: saved?.head ?? '' };
   documents.set(file, document);
   return document;
 }
@@ -49,7 +51,7 @@ function documentAt(root: string, file: string, text: string): WrittenDocument {
 function setSavedWords(root: string, file: string, saved: SavedWords): void {
   const earlier = documents.get(file);
   const { texts = new Set<string>(), seenHead = '' } = earlier ?? {};
-  documents.set(file, { texts, saved, seenHead: headOf(root) || seenHead });
+  documents.set(file, { root, texts, saved, seenHead: headOf(root) || seenHead });
   if (!isDeepStrictEqual(saved, earlier?.saved)) writeSavedWords(root, file, saved);
 }
 
@@ -137,4 +139,35 @@ export async function findTakenBack(
   document.texts.add(sha256(text));
   if (saved) setSavedWords(root, file, { ...saved, latest: text, takenBackTo: null });
   return null;
+}
+
+/** When each file was last looked at: its own time, and the commit that was checked out. */
+const looks = new Map<string, string>();
+
+async function lookAt(root: string, file: string, head: string): Promise<void> {
+  const look = `${(await stat(file)).mtimeMs} ${head}`;
+  if (looks.get(file) === look) return;
+  const { text, isExact } = await readSettledDocumentText(file);
+  const isOutdated = isExact && (await findTakenBack(root, file, text)) === 'outdated';
+  if (!isOutdated) looks.set(file, look);
+}
+
+const rootsInSight = new Set<string>();
+
+/**
+ * Looks at every file that somebody wrote in. An agent may take one back and write on in it before anybody
+ * opens it: by then the words would seem to have gone by that edit. All pages ask for this every two seconds,
+ * also for each of their pictures, and Git may need longer for many files.
+ */
+export async function lookAfterSavedWords(root: string): Promise<void> {
+  if (rootsInSight.has(root)) return;
+  rootsInSight.add(root);
+  const head = headOf(root);
+  for (const [file, document] of documents) {
+    // Whoever opens a file that is gone or cannot be read is told.
+    if (document.saved && document.root === root) {
+      await lookAt(root, file, head).catch(() => undefined);
+    }
+  }
+  rootsInSight.delete(root);
 }

@@ -9,6 +9,7 @@ import { linkTargetPayload } from '../documents/link-targets.js';
 import { externalLinkTitlePayload } from '../documents/link-titles.js';
 import { findMovedDocument } from '../documents/moved-document.js';
 import { renameDocumentPayload } from '../documents/rename-document.js';
+import { lookAfterSavedWords } from '../documents/saved-words.js';
 import { writeDocumentPayload } from '../documents/write-document.js';
 import { cleanupManagedDirectoryPlaceholder } from '../file-operations/folder-placeholders.js';
 import { checkNewName } from '../file-operations/new-names.js';
@@ -62,6 +63,7 @@ export const documentRoutes: RouteTable = {
     const file = documentFileFromRequest(url, repo);
     const canEdit = canEditRequest(request);
     sendJson(response, 200, await documentStatusPayload(repo, file, { canEdit }));
+    await lookAfterSavedWords(repo.root);
   },
 
   '/api/moved-document': async (exchange) => {

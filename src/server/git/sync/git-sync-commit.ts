@@ -99,12 +99,13 @@ async function stageVersions(
   await run.commandRunner(run.repo.root, args, { environment, input: versions.join('') });
 }
 
+/** Answers false where the selected files are as in the last commit. */
 async function commitStaged(
   run: SyncRun,
   { worktree }: SyncPreparation,
   isEverything: boolean,
   indexPath: string,
-): Promise<void> {
+): Promise<boolean> {
   const environment = { GIT_INDEX_FILE: indexPath, GIT_REFLOG_ACTION: SYNC_LOG_ACTION };
   const git: GitRunner = (cwd, args) => run.commandRunner(cwd, args, { environment });
   const selected = new Set(pathsWithOrigins(run.files, worktree.changes));
@@ -130,9 +131,7 @@ async function commitStaged(
     runStep(run, 'commit', git, ['write-tree']),
     assertHeadUnmoved(run, worktree.head),
   ]);
-  if (others.length === staged.length) {
-    throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
-  }
+  if (others.length === staged.length) return false;
 
   const { subject, body } = commitMessageForContext(run);
   await withTextFile(`${subject}\n\n${body}\n`, (messageFile) =>
@@ -144,6 +143,7 @@ async function commitStaged(
     run,
     corrected.map((file) => file.after),
   );
+  return true;
 }
 
 type IndexEntries = ReadonlyMap<string, string>;
@@ -193,14 +193,17 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
 
   const staged = await readIndex(run);
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
+  let isCommitted: boolean;
   try {
     const indexPath = path.join(folder, 'index');
     await copyIndex(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
-    await commitStaged(run, preparation, isEverything, indexPath);
+    isCommitted = await commitStaged(run, preparation, isEverything, indexPath);
   } catch (error) {
     await unstage(run, worktree, found, staged).catch(() => undefined);
     throw error;
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+  // The index stays as it is now: each further sync would find what was staged in it, and fail, too.
+  if (!isCommitted) throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
 }

@@ -665,7 +665,7 @@ describe('while others work on', () => {
     expect(await user.git('status', '--porcelain')).toBe('A  late.md');
   });
 
-  test.each(['add', 'commit'])(
+  test.each(['add', 'diff', 'commit'])(
     'leaves staged what was, and what an agent stages, when "%s" fails',
     async (command) => {
       const { user } = await useGitFixture({ files: { 'a.md': '' } });
@@ -677,10 +677,21 @@ describe('while others work on', () => {
         await user.git('add', 'agent.md');
         throw new Error('refused');
       });
-      expect(await sync(user, { allChanges: true, git })).toMatchObject({ step: command });
+      const step = expect.stringContaining(command);
+      expect(await sync(user, { allChanges: true, git })).toMatchObject({ step });
       expect(await user.git('status', '--porcelain')).toBe('MM a.md\nA  agent.md\n?? new.md');
     },
   );
+
+  test('what was staged and taken back since stops one sync only', async () => {
+    const { user } = await useGitFixture({ files: { 'a.md': '' } });
+    for (const file of ['a.md', 'new.md']) await user.write(file, 'draft');
+    await user.git('add', '--all');
+    await user.write('a.md', '');
+    await rm(path.join(user.root, 'new.md'));
+    expect(await sync(user, { allChanges: true })).toMatchObject({ step: 'diff staged' });
+    expect(await user.git('status', '--porcelain')).toBe('');
+  });
 
   test.each(['add', 'merge-tree', 'push'])(
     'a branch switched before "%s" gets no commit of the sync',

@@ -59,6 +59,18 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   await title('Old plan');
 });
 
+test('a link that leads to no file of the repository says so', async () => {
+  const files = {
+    'README.md': '[Issues](../../issues), [texts](docs)\n',
+    'docs/plan.md': '# Plan\n',
+  };
+  const { page } = await openWorkbench({ files });
+  await page.click('text=Issues');
+  await page.waitForSelector('#copy-toast:has-text("There is no file ../../issues")');
+  await page.click('text=texts');
+  await page.waitForSelector('#copy-toast:has-text("There is no file docs")');
+});
+
 test('a reader comes back to the place they left, whatever is drawn above it', async () => {
   const diagram = '```mermaid\nflowchart TD\n  A --> B --> C --> D --> E\n```\n\n';
   const above = `# Flow\n\n![Gone](gone.png)\n\n${diagram.repeat(4)}`;

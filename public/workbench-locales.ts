@@ -218,7 +218,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'This repository has no documents yet. Create the first one here, or put a README.md into its folder: it appears by itself.',
     '此仓库还没有文档。请在这里创建第一个文档，或将 README.md 放入其文件夹，它会自动显示。',
   ],
-  'document.gone': ['{path} does not exist on disk.', '磁盘上没有 {path}。'],
+  'document.gone': ['There is no file {path} in this repository.', '此仓库中没有文件 {path}。'],
   'document.empty': ['This document is empty.', '此文档为空。'],
   'document.fallbackTitle': ['Corvane document', 'Corvane 文档'],
 

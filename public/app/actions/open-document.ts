@@ -101,6 +101,11 @@ export async function navigateDocumentLocation(
 ): Promise<DocumentLoad> {
   if (!path || repo !== state.currentRepo) return 'failed';
   const location = { path, hash };
+  // No tab leads out of the repository, as "../../issues" does.
+  if (!navigateDocumentTab({ tabs: [], location }).location) {
+    showCopyToast(t('document.gone', { path }));
+    return 'failed';
+  }
   const navigate = () => navigateDocumentTab({ ...currentTabStrip(), location, behavior });
   if (behavior === 'background') {
     const result = navigate();

@@ -50,7 +50,9 @@ test('words that Git takes out of a file stay with their writer until they choos
   const { page, git, browser, origin, write, text, story, type, save } = await openStory();
   const message = page.locator('#unsaved-text-message');
   await git('reset', '--quiet', '--hard');
-  await expect.poll(() => message.textContent()).toBe('What you wrote was taken out of this file.');
+  await expect
+    .poll(() => message.textContent())
+    .toBe('What you wrote was taken out of this file. What you write here is not saved.');
   expect(await story.textContent()).toBe('A story: It was late.');
   expect(await page.textContent('#document-content')).toContain('late');
   // Whoever comes later finds them too.

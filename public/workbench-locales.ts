@@ -818,8 +818,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '最近的修改尚未保存：此文件的相同位置已在别处更改。',
   ],
   'unsaved.takenBack': [
-    'What you wrote was taken out of this file.',
-    '你写的内容已从此文件中移除。',
+    'What you wrote was taken out of this file. What you write here is not saved.',
+    '你写的内容已从此文件中移除。你在这里写的内容不会保存。',
   ],
   'unsaved.gone': [
     '{path} has been deleted or moved. What you write here is not saved.',

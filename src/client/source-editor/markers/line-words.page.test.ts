@@ -20,6 +20,7 @@ test.each([
   ['{ArrowLeft}x{ArrowRight}{ArrowRight}{ArrowRight}x', 'a  \n^b', 'ax  \nx^b'],
   ['{ArrowRight}x', 'a^\n- b', 'a\n- x^b'],
   ['{Shift>}{ArrowDown}{/Shift}x', '^a\n- b', 'x^\n- b'],
+  ['{Shift>}{ArrowDown}{/Shift}x', '- ^a\n- b', '- x^\n- b'],
   ['{Shift>}{ArrowDown}{/Shift}x', '## ^a\n\nb', '## x^\n\nb'],
   ['{Shift>}{ArrowDown}{/Shift}{Delete}', '^a\n## b', '^## b'],
   ['{Shift>}{ArrowDown}{/Shift}{Delete}', '## ^a\n\nb', '^\nb'],

@@ -38,7 +38,7 @@ export function wordsOfLines(state: EditorState, { from, to }: TextRange): TextR
   const lines = wholeLines(state, { from, to });
   if (lines?.to !== state.doc.lineAt(to).from) return { from, to };
   const { wordsFrom } = whatStandsAt(state, from);
-  const end = wordsFrom + state.sliceDoc(wordsFrom, to).trimEnd().length;
+  const end = wordsFrom + state.sliceDoc(wordsFrom, lines.to).trimEnd().length;
   return previewsAt(state, end).length > 0 ? { from, to } : { from: wordsFrom, to: end };
 }
 

@@ -109,11 +109,13 @@ export function pastedItems(
 /** Items below words: these join the words before the cursor, and the last item those behind it. */
 export function pastedWordsAndItems(
   state: EditorState,
-  { from, insert }: TextReplacement,
+  { from, insert: text }: TextReplacement,
 ): PastedItems | null {
+  // What was copied from the end of a line on begins with its line break.
+  const insert = text.replace(/^\n+/, '\n');
   const end = insert.indexOf('\n');
   const isItemBelow = /^.*\n[ \t]*(?:[-*+]|\d+[.)])\s/.test(insert);
-  if (!isItemBelow || publishedLines(insert).blocks[0] !== 'paragraph') return null;
+  if (!isItemBelow || (end > 0 && publishedLines(insert).blocks[0] !== 'paragraph')) return null;
   const { to } = state.doc.lineAt(from);
   const words = { from, to, insert: insert.slice(0, end) };
   const joined = state.update({ changes: words, filter: false });

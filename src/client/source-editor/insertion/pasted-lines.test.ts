@@ -19,6 +19,7 @@ test.each([
   ['- a\n  b\n3. |c', '- d', '- a\n  b\n3. d|\n4. c'],
   ['- a\n\n  |b\n- c', '- d', '- a\n\n  b\n- d|\n- c'],
   ['- a|b\n- c', 'd\n- e', '- ad\n- e|b\n- c'],
+  ['- a|\n- b', '\n- c\n- d', '- a\n- c\n- d|\n- b'],
   ['- a\n\n|\n\n  b', '- c\n- d', '- a\n\n  - c\n  - d|\n\n  b'],
   ['|', '    - a\n      - b', '- a\n  - b|'],
   ['a|', '- b', 'a- b|'],

@@ -88,6 +88,7 @@ test.each([
   ['a^b', '```\nc\n```', 'a\n\n```\nc\n```\n\nb'],
   ['- a^\n- b', '# c\n\nd', '- a\n\n  # c\n\n  d\n- b'],
   ['a^', 'b\nc', 'ab\nc'],
+  ['> a^', '\n- b', '> a\n>\n> - b'],
   ['^\n---', 'Text\nmore', 'Text\nmore\n\n---'],
   ['| a |\n| --- |\n^\n\nb', '| c |', '| a |\n| --- |\n| c |\n\nb'],
   ['^---\na: b\n---\n\nb', 'Text', '---\na: b\n---\n\nText\n\nb'],

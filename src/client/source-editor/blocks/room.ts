@@ -143,9 +143,15 @@ export function roomForLines(state: EditorState, place: number, text: string): R
   );
   const nothing = { text: '', cursorOffset: 0 };
   const { text: gaps, cursorOffset } = blockInsertion(state, { from: place, to: place }, nothing);
-  const [ownAbove = '', ownBelow = ''] = [/^\n*/, /\n*$/].map((own) => own.exec(text)?.[0]);
+  const [ownAbove = '', ownBelow = ''] = [/^[\s>]*\n/, /\n*$/].map((own) => own.exec(text)?.[0]);
+  // The last ones are there already, with their marks.
+  const linesAbove = gaps.slice(0, cursorOffset).split('\n');
+  const missing = linesAbove.slice(
+    0,
+    Math.max(0, linesAbove.length + 1 - ownAbove.split('\n').length),
+  );
   return {
-    above: insertion(place, isBlockFirst ? gaps.slice(ownAbove.length, cursorOffset) : ''),
+    above: insertion(place, isBlockFirst ? missing.join('\n') : ''),
     below: insertion(place, isBlockLast ? gaps.slice(cursorOffset + ownBelow.length) : ''),
   };
 }

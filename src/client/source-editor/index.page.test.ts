@@ -44,6 +44,12 @@ describe('undo', () => {
     editor.replaceDocument('two');
     const choose = (inputType: string) =>
       view.contentDOM.dispatchEvent(new InputEvent('beforeinput', { inputType, cancelable: true }));
+    // In a field beside the text it is not about the text; after a press on a button it is.
+    const field = document.createElement('input');
+    document.body.append(field);
+    field.focus();
+    expect([choose('historyUndo'), editor.getValue()]).toEqual([false, 'two']);
+    field.remove();
     expect([choose('historyUndo'), editor.getValue()]).toEqual([false, 'one']);
     expect([choose('historyRedo'), editor.getValue()]).toEqual([false, 'two']);
   });

@@ -203,7 +203,8 @@ const menuOfBrowser = EditorView.domEventHandlers({
     const command = { historyUndo: undo, historyRedo: redo }[event.inputType];
     if (!command) return false;
     event.preventDefault();
-    return command(view);
+    // Chromium asks here, too, when a field beside the text has nothing left to take back.
+    return view.root.activeElement?.matches('input, textarea') || command(view);
   },
 });
 

@@ -4,7 +4,8 @@ import type { InlineContext, MarkdownConfig } from '@lezer/markdown';
 
 /** Many times what people write in a paragraph. A picture in it may be long, but has no marks. */
 const MAX_MARKS = 3000;
-const MARK = /[*_~`<[\]\\]|:\/\/|www\./g;
+/** Each blank is asked for the end of its line, too. */
+const MARK = /[*_~`<[\]\\]|:\/\/|www\.| {4}/g;
 
 /** The renderer shows nothing that stands in more blocks. */
 const MAX_DEPTH = 100;

@@ -34,6 +34,11 @@ test.each(['*_', '[a](a(1).md) ', '<a href="a(1).md">', '\n<a href="a(1).md">'])
   },
 );
 
+test('endless blanks are read, too', () => {
+  const source = `Words${' '.repeat(1_000_000)}[a](a.md)\n`;
+  expect(rename('README.md', source, 'a.md', 'b.md')).toBe(source.replace('a.md', 'b.md'));
+});
+
 test('the line breaks of a document do not decide which of its links are found', () => {
   const pieces = [
     '[a](a.md) ; ![a](<a.md> ; "title") ; [a]: a.md ; [a]: ; a.md ; <a.md> ; words ; <div>',

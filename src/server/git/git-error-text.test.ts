@@ -40,6 +40,10 @@ test('a writer reads first where their text is, and what to do next', () => {
     ],
     [failedAt('push', failedCommand('error: failed to push some refs to a')), /checks of this/],
     [failedAt('commit', failedCommand('error: gpg failed to sign the data')), /could not sign/],
+    [
+      failedAt('commit', failedCommand('error: No private key found for public key "a.pub"?')),
+      /could not sign/,
+    ],
     [failedAt('commit', failedCommand('npm: connection refused', { code: 1 })), /checks of this/],
     [
       failedAt('commit', failedCommand('', { message: 'Operation timed out: no word' })),

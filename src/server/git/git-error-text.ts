@@ -42,7 +42,8 @@ export function lockInTheWay(error: unknown): string {
 /** What Git says when the remote branch has moved since this one was compared with it. */
 const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
-const UNSIGNED = /failed to sign|couldn't sign|load (?:public )?key|user\.signingkey/i;
+const UNSIGNED =
+  /failed to sign|couldn't sign|load (?:public )?key|no private key|user\.signingkey/i;
 
 /** Whether a check on this computer refused: a commit, or a push before the remote could answer. */
 function isRefusedByHook(error: unknown, step: string): boolean {

@@ -134,6 +134,7 @@ test.each([
   '<br ',
   '# ',
   '|a|\n|-|\n\n',
+  '> # a\nb\n',
   '\u3000\n',
   '<span style="color:#16a34a">',
   '<span style="color:red">',

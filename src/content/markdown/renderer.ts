@@ -11,6 +11,7 @@ import { inlineHtml } from './inline-html.js';
 import { lists } from './lists.js';
 import { MARKDOWN_MESSAGES } from './messages.js';
 import { paragraphs } from './paragraphs.js';
+import { quotes } from './quotes.js';
 import { repositoryLinks } from './repository-links.js';
 import { gutterMarkup, type RenderEnvironment } from './source-block.js';
 import { tables } from './tables.js';
@@ -23,6 +24,7 @@ const FEATURES = [
   repositoryLinks,
   headings,
   paragraphs,
+  quotes,
   lists,
   codeBlocks,
   tables,

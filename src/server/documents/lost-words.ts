@@ -79,6 +79,11 @@ async function listKept(
  * Whether some words that were saved here are neither in the present text nor in a commit that `keepers` kept
  * or got since, though nobody deleted them. Who has all that was saved, or all that others made of it, misses
  * nothing.
+ *
+ * HEAD has "a", and somebody saves "a b c" (`text`). An agent deletes "b" and commits "a c" (`latest`), then
+ * `git reset --hard origin/main` brings "a" back (`present`): "b" and "c" are missing. The agent's commit, one of
+ * the `edits`, has no "b", so that was deleted. It has "c", but no branch has this commit any more, and nothing
+ * that was `kept` has "c": it is lost. Had the agent pushed its commit to any branch, nothing would be.
  */
 export async function areLost(
   place: Place,

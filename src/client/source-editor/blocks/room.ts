@@ -113,6 +113,8 @@ export function roomForMarker(state: EditorState, place: number, text: string): 
   const { from, to, number, text: words } = state.doc.lineAt(place);
   const marked = words.slice(0, place - from) + text;
   if (!UNDECIDED.test(marked) || UNDECIDED.test(words) || sectionAt(state, number)) return null;
+  // A fence is there to take in the lines below.
+  if (/`{3}|~{3}/.test(marked)) return null;
   const written = marked + words.slice(place - from);
   if (areBlocksBelowKept(neighboursOf(state, number), words, written)) return null;
   return { above: insertion(place, ''), below: insertion(to, '\n') };

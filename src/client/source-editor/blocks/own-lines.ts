@@ -12,11 +12,21 @@ import { areKeysForText, changesWords, isWritingKey } from '../key-owner.js';
 import { documentLoadedEffect, isAnswer } from '../late-insertion.js';
 import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf } from '../text-changes.js';
+import { isGap } from '../text-structure.js';
 import { roomBesideBlock } from './block-edges.js';
-import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
+import {
+  placeOfWords,
+  type Room,
+  roomForLines,
+  roomForMarker,
+  roomForText,
+  UNDECIDED,
+} from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
+
+const ITEM = /^[\s>]*(?:[-+*]|\d+[.)])\s/;
 
 /** The line is made for what is being written. */
 const isRoom = Annotation.define<true>();
@@ -24,8 +34,11 @@ const isRoom = Annotation.define<true>();
 /** Whatever brings lines or takes them leaves the cursor beside others, as if it had gone there. */
 const WAYS_THERE = ['undo', 'redo', 'delete.cut', 'delete.selection', 'input.paste', 'move'];
 
-/** How the cursor got where it is: by going there, with a line break, or with the words beside it. */
-const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
+/**
+ * How the cursor got where it is: by going there, with a line break, or with the words beside it. An empty line
+ * is only begun while what stands there may become anything.
+ */
+const arrival = StateField.define<'went' | 'began' | 'opened' | 'wrote'>({
   create: () => 'went',
   update(before, transaction) {
     const { docChanged, changes, selection, startState, newDoc } = transaction;
@@ -36,17 +49,29 @@ const arrival = StateField.define<'went' | 'opened' | 'wrote'>({
     // What others write, or a tool elsewhere, brings the cursor nowhere.
     const isOwn = changesWords(transaction) && changes.touchesRange(startState.selection.main.head);
     if (!isOwn) return before;
-    return newDoc.lines === startState.doc.lines ? 'wrote' : 'opened';
+    if (newDoc.lines !== startState.doc.lines) return 'opened';
+    const { head } = startState.selection.main;
+    const { text } = newDoc.lineAt(changes.mapPos(head));
+    const isOpen = UNDECIDED.test(text) && !isGap(text) && !ITEM.test(text);
+    return isOpen && isOwnLine(startState, head) ? 'began' : 'wrote';
   },
 });
+
+const hasWritten = (state: EditorState): boolean =>
+  ['began', 'wrote'].includes(state.field(arrival));
+
+/** Whether a text is written on an empty line that was there before. */
+function isOwnLine(state: EditorState, place: number): boolean {
+  const way = state.field(arrival);
+  return way === 'began' || (way === 'went' && isGap(state.doc.lineAt(place).text));
+}
 
 /** The text that a key is about to write; null for other keys. */
 function textOf(event: KeyboardEvent, state: EditorState): string | null {
   if (event.key === 'Enter') {
     const { head } = state.selection.main;
     const { text, to } = state.doc.lineAt(head);
-    const isWritten = state.field(arrival) === 'wrote' && head === to && RULE_OR_NUMBER.test(text);
-    return isWritten ? '\n' : null;
+    return hasWritten(state) && head === to && RULE_OR_NUMBER.test(text) ? '\n' : null;
   }
   const isComment = event.key === '/' && (event.ctrlKey || event.metaKey);
   if (!isComment && !isWritingKey(event)) return null;
@@ -78,10 +103,9 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
   const { head, empty } = state.selection.main;
   if (!empty) return;
   // Behind what is being written there may be more of it.
-  const way = state.field(arrival);
   const place = placeOfWords(state, head, text);
-  const beside = way === 'wrote' ? null : roomBesideBlock(state, place, text);
-  const room = beside ?? roomForText(state, place, text, { isOwn: way === 'went' });
+  const beside = hasWritten(state) ? null : roomBesideBlock(state, place, text);
+  const room = beside ?? roomForText(state, place, text, { isOwn: isOwnLine(state, place) });
   if (!room && place === head) return;
   view.dispatch({
     changes: room ? [room.above, room.below] : [],
@@ -97,12 +121,11 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
 /** What an insertion needs that no key has made room for. */
 function roomForInsertion(transaction: Transaction, place: number, text: string): Room | null {
   const { startState: state } = transaction;
-  const way = state.field(arrival);
   const isTyped = transaction.isUserEvent('input.type');
   const isPasted = ['input.paste', 'input.drop'].some((event) => transaction.isUserEvent(event));
-  const beside = isTyped && way === 'wrote' ? null : roomBesideBlock(state, place, text);
+  const beside = isTyped && hasWritten(state) ? null : roomBesideBlock(state, place, text);
   if (beside || (!isTyped && !isPasted) || /^\s*\n\s*$/.test(text)) return beside;
-  const ofText = roomForText(state, place, text, { isOwn: way === 'went' });
+  const ofText = roomForText(state, place, text, { isOwn: isOwnLine(state, place) });
   if (ofText) return ofText;
   if (isTyped) return roomForMarker(state, place, text);
   // An answer has its lines already.

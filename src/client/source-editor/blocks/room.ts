@@ -23,7 +23,7 @@ export interface Room {
 }
 
 /** What such a line says is open before its first word: it may become an item, a rule or a fence. */
-const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
+export const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
 
 export const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,
@@ -39,20 +39,17 @@ function isNextRow({ above, below }: Neighbours, text: string): boolean {
 }
 
 /** The blanks that keep a text within the item whose next words stand below it. */
-function marginWithin({ doc }: EditorState, neighbours: Neighbours, line: Line, text: string) {
-  let { number } = line;
-  while (number < doc.lines && isGap(doc.line(number).text)) number += 1;
-  const margin = /^\s*/.exec(doc.line(number).text)?.[0] ?? '';
-  const isOutside =
-    isGap(line.text) && !areNeighboursKept(neighbours, [''], ['', ...text.split('\n'), '']);
-  return isOutside ? margin : '';
+function marginWithin(neighbours: Neighbours, text: string): string {
+  const next = neighbours.below.find((line) => !isGap(line)) ?? '';
+  const isOutside = !areNeighboursKept(neighbours, [''], ['', ...text.split('\n'), '']);
+  return isOutside ? (/^\s*/.exec(next)?.[0] ?? '') : '';
 }
 
 /** Whether what is written on an empty line would go on the words above, or take in those below. */
 function joinsOthers(neighbours: Neighbours, { text }: Line, written: readonly string[]): boolean {
   const isStart = publishedWith(neighbours, written).lines[neighbours.above.length]?.isStart;
   // Blanks are there to go on within an item.
-  const goesOn = /^\s+$/.test(text);
+  const goesOn = /^\s+(?![\s>])/.test(text);
   return (!isStart && !goesOn) || !areNeighboursKept(neighbours, [''], written);
 }
 
@@ -82,10 +79,10 @@ export function roomForText(
     const isGapBelow = isBelowPreview && !isGap(neighbours.below[0]);
     return isGapBelow ? { above: insertion(place, ''), below: insertion(to, '\n') } : null;
   }
-  const margin = marginWithin(state, neighbours, line, written);
+  const margin = isOwn || isGap(line.text) ? marginWithin(neighbours, written) : '';
   const lines = (margin + written).split('\n');
   const [isGapAbove, isGapBelow] =
-    isOwn && isGap(line.text) && joinsOthers(neighbours, line, lines)
+    isOwn && joinsOthers(neighbours, line, lines)
       ? [!isGap(neighbours.above.at(-1)), !isGap(lines.at(-1)) && !isGap(neighbours.below[0])]
       : gapsOfNew(neighbours, lines);
   if (!isGapAbove && !isGapBelow && margin === '') return null;

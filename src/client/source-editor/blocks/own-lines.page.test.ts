@@ -33,6 +33,7 @@ test.each([
   ['a\n^\nb', '2 texts', 'a\n\n2 texts^\n\nb'],
   ['a\n^\nb', '| c |', 'a\n\n| c |^\n\nb'],
   ['a\n^\nb', '> c', 'a\n> c^\n>\nb'],
+  ['a\n^\nb', '## c', 'a\n\n## c^\n\nb'],
   ['- a\n^\nb', '- c', '- a\n- c^\n\nb'],
   ['- a\n^\nb', '**c', '- a\n\n**c^\n\nb'],
   ['- a\n  ^', '**text', '- a\n  **text^'],

@@ -47,7 +47,10 @@ function marginWithin(neighbours: Neighbours, text: string): string {
 
 /** Whether what is written on an empty line would go on the words above, or take in those below. */
 function joinsOthers(neighbours: Neighbours, { text }: Line, written: readonly string[]): boolean {
-  const isStart = publishedWith(neighbours, written).lines[neighbours.above.length]?.isStart;
+  const { isStart, blocks } =
+    publishedWith(neighbours, written).lines[neighbours.above.length] ?? {};
+  // What comes below a heading would go on with the next text.
+  if (blocks?.endsWith('heading')) return true;
   // Blanks are there to go on within an item.
   const goesOn = /^\s+(?![\s>])/.test(text);
   return (!isStart && !goesOn) || !areNeighboursKept(neighbours, [''], written);

@@ -19,6 +19,8 @@ type Files = Readonly<Record<string, string>>;
 interface Story {
   readonly name: string;
   readonly theirs: Files;
+  /** What they took away. */
+  readonly gone?: string;
   readonly mine: Files;
   readonly help: RegExp;
   /** What the help asks for. */
@@ -34,6 +36,14 @@ const STORIES: readonly Story[] = [
     theirs: { 'plan.md': 'Road map\n=======\n\none\nTWO\nthree\n' },
     mine: { 'plan.md': 'Plan\n=======\n\none\n  2 {mine}\nthree\n' },
     help: /lines in plan\.md\. [^]*\n\nPublished:\nTWO\n\nYours:\n {2}2 \{mine\}$/,
+    wayOut: (user) => user.write('plan.md', 'Plan\n=======\n\none\nTWO\nthree\n'),
+  },
+  {
+    name: 'a document that they renamed',
+    theirs: { 'road map.md': 'Plan\n=======\n\none\nTWO\nthree\n' },
+    gone: 'plan.md',
+    mine: { 'plan.md': 'Plan\n=======\n\none\n2\nthree\n' },
+    help: /lines in plan\.md\. [^]*\n\nPublished:\nTWO\n\nYours:\n2$/,
     wayOut: (user) => user.write('plan.md', 'Plan\n=======\n\none\nTWO\nthree\n'),
   },
   {
@@ -81,6 +91,7 @@ const STORIES: readonly Story[] = [
   {
     name: 'a folder that became a file',
     theirs: { docs: 'now a file\n' },
+    gone: 'docs',
     mine: { 'docs/a.md': 'mine\n', 'docs/b.md': 'mine\n' },
     help: /named docs, .* another name/,
     wayOut: ({ root }) => rename(path.join(root, 'docs'), path.join(root, 'papers')),
@@ -96,10 +107,10 @@ const STORIES: readonly Story[] = [
 
 test.each(STORIES)(
   'a conflict about $name names a way out that ends it',
-  async ({ theirs, mine, help, wayOut }) => {
+  async ({ theirs, gone, mine, help, wayOut }) => {
     const { user, colleague } = await useGitFixture({ files: FILES });
     const repo = await user.info();
-    if ('docs' in theirs) await remove(colleague, 'docs');
+    if (gone) await remove(colleague, gone);
     await colleague.publish(theirs);
     for (const [file, text] of Object.entries(mine)) await user.write(file, text);
 

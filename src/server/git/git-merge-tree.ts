@@ -123,5 +123,7 @@ export function conflictOf(error: object): Conflict {
     sidesOf(place),
   );
   const place = places.find(({ published, mine }) => visibleText(published) !== visibleText(mine));
-  return place ? { kind: 'lines', files, ...place } : { kind: 'wholeFile', files };
+  // Git names a file after the remote, and both names at the marks where they differ.
+  const [, ownName = files] = /^>{7} [\da-f]+:(.+)/m.exec(text) ?? [];
+  return place ? { kind: 'lines', files: ownName, ...place } : { kind: 'wholeFile', files };
 }

@@ -11,12 +11,18 @@ interface Place {
   readonly name: string;
 }
 
+/** The name that Git gives to this text of a document. */
+export async function gitObjectOf({ root, name }: Place, text: string): Promise<string> {
+  const args = ['hash-object', '--stdin', '--path', name];
+  return (await runGitCommand(root, args, { input: text })).stdout.trim();
+}
+
 /** Whether any commit has this text of a document. */
-export async function isCommitted({ root, name }: Place, text: string): Promise<boolean> {
+export async function isCommitted(place: Place, text: string): Promise<boolean> {
+  const { root, name } = place;
   try {
-    const hashArgs = ['hash-object', '--stdin', '--path', name];
-    const { stdout: object } = await runGitCommand(root, hashArgs, { input: text });
-    const wanted = ['--all', '-1', '-m', '--format=%H', `--find-object=${object.trim()}`];
+    const object = await gitObjectOf(place, text);
+    const wanted = ['--all', '-1', '-m', '--format=%H', `--find-object=${object}`];
     return (await runGitCommand(root, ['log', ...wanted, '--', literalPath(name)])).stdout !== '';
   } catch {
     // There are no commits.

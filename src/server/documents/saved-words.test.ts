@@ -40,6 +40,14 @@ const publish = async ({ git, root }: Steps) => {
   await git('fetch', '--quiet');
 };
 
+/** A page asks how the branch stands to the remote. */
+const publishInSight = async (steps: Steps) => {
+  await publish(steps);
+  await steps.ask('/api/git-remote-status');
+  const file = path.join(steps.root, 'a.md');
+  await expect.poll(() => readSavedWords(steps.root, file)).toBeNull();
+};
+
 /** Others have published a text that is not here yet. */
 const publishElsewhere = async ({ git, write }: Steps, text: string) => {
   await write(text);
@@ -91,6 +99,14 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
       await publish(steps);
       await steps.save(`${SAVED}\nMore.\n`);
       await steps.write(FIRST);
+    },
+  ],
+  [
+    'a text that no commit has, with words saved since the last publication',
+    async (steps) => {
+      await publishInSight(steps);
+      await steps.save(`${SAVED}\nMore.\n`);
+      await steps.write(DRAFT);
     },
   ],
   [
@@ -270,6 +286,27 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
       await publish(steps);
       await steps.save(`${SAVED}x`);
       await steps.save(SAVED);
+      await steps.git('switch', '--quiet', '--detach', 'HEAD~');
+    },
+  ],
+  [
+    'others corrected them in a pull request that they squashed',
+    async (steps) => {
+      const { git } = steps;
+      await git('switch', '--quiet', '--create', 'work');
+      await publishInSight(steps);
+      await git('switch', '--quiet', 'main');
+      await publishElsewhere(steps, SAVED.replace('My', 'Our'));
+      await git('pull', '--quiet');
+      await git('branch', '--quiet', '-D', 'work');
+      await git('branch', '--quiet', '-D', '--remotes', 'origin/work');
+    },
+  ],
+  [
+    'they were published by a new name, and an agent looks at an older commit',
+    async (steps) => {
+      await steps.git('mv', 'a.md', 'plan.md');
+      await publishInSight(steps);
       await steps.git('switch', '--quiet', '--detach', 'HEAD~');
     },
   ],

@@ -5,12 +5,13 @@ import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { TakenBack } from '../../types/documents.js';
+import { runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
 import { commonGitFolder, readHeadFiles } from '../repository/head-files.js';
 import { isInsideFolder, toPosixPath } from '../repository/paths.js';
 import { countChangedWords, missingWords } from './changed-words.js';
 import { decodeDocument, readSettledDocumentText } from './document-text.js';
-import { areLost, isCommitted, readCommonText } from './lost-words.js';
+import { areLost, gitObjectOf, isCommitted, readCommonText } from './lost-words.js';
 import {
   readSavedWords,
   removeSavedWords,
@@ -73,6 +74,28 @@ export function textWithSavedWords(file: string): string | null {
 export function forgetSavedWords(root: string, file: string): void {
   documents.delete(file);
   removeSavedWords(root, file);
+}
+
+/**
+ * What a commit of the remote has, by whatever name, is lost by nothing that happens here. Later no branch may
+ * have it as it was written: others correct it in a pull request and squash that, or a branch comes on which the
+ * document still has its earlier name.
+ */
+export async function forgetPublishedWords(root: string, commit: string): Promise<void> {
+  const written = [...documents].flatMap(([file, { root: ownRoot, saved }]) =>
+    ownRoot === root && saved?.takenBackTo === null ? [{ file, text: saved.latest }] : [],
+  );
+  if (written.length === 0) return;
+  const { stdout: published } = await runGitCommand(root, ['ls-tree', '-r', commit]);
+  for (const { file, text } of written) {
+    const name = toPosixPath(path.relative(root, file));
+    const isPublished = published.includes(await gitObjectOf({ root, name }, text));
+    const document = documents.get(file);
+    if (!isPublished || document?.saved?.latest !== text) continue;
+    // Words that are written from now on may be taken back to what the file held before.
+    documents.set(file, { ...document, saved: null });
+    removeSavedWords(root, file);
+  }
 }
 
 /** Whether what was taken out is still missing, also when others have written on meanwhile. */

@@ -2,6 +2,7 @@ import type { Locale } from '../../../public/i18n.js';
 import { type JsonObject, textField } from '../../../public/json-value.js';
 import type { GitSyncResult, RemoteMergeResult } from '../../types/git.js';
 import type { RepositoryInfo } from '../../types/repository.js';
+import { forgetPublishedWords } from '../documents/saved-words.js';
 import { textProperty } from '../external-command.js';
 import type { GitRunner } from '../git/git-command.js';
 import { normalizeSelectedFiles } from '../git/git-selection.js';
@@ -104,13 +105,15 @@ export const gitRoutes: RouteTable = {
     const { request, response, url, context, locale } = exchange;
     requireLocalRequest(request);
     requireMethod(exchange, 'GET');
+    const repo = await requestRepository(url, context);
     const status = await inspectRemoteSync({
-      repo: await requestRepository(url, context),
+      repo,
       refresh: url.searchParams.get('refresh') !== '0',
       locale,
       gitRunner: context.gitRunner,
     });
     sendJson(response, 200, { ...status, canEdit: canEditRequest(request) });
+    if (status.ok) await forgetPublishedWords(repo.root, status.remoteCommit);
   },
 
   '/api/git-sync': (exchange) =>

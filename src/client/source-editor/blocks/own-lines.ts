@@ -14,14 +14,7 @@ import { previewsAt } from '../previews/live-previews.js';
 import { replacementsOf } from '../text-changes.js';
 import { isGap } from '../text-structure.js';
 import { roomBesideBlock } from './block-edges.js';
-import {
-  placeOfWords,
-  type Room,
-  roomForLines,
-  roomForMarker,
-  roomForText,
-  UNDECIDED,
-} from './room.js';
+import { placeOfWords, type Room, roomForLines, roomForMarker, roomForText } from './room.js';
 
 /** At its end such a line is what it looks like. */
 const RULE_OR_NUMBER = /^[\s>]*(?:\d+|([-*_])\1{2,})\s*$/;
@@ -35,8 +28,8 @@ const isRoom = Annotation.define<true>();
 const WAYS_THERE = ['undo', 'redo', 'delete.cut', 'delete.selection', 'input.paste', 'move'];
 
 /**
- * How the cursor got where it is: by going there, with a line break, or with the words beside it. An empty line
- * is only begun while what stands there may become anything.
+ * How the cursor got where it is: by going there, with a line break, or with the words beside it. Those that
+ * began on an empty line may be taken back, and others written there.
  */
 const arrival = StateField.define<'went' | 'began' | 'opened' | 'wrote'>({
   create: () => 'went',
@@ -51,9 +44,10 @@ const arrival = StateField.define<'went' | 'began' | 'opened' | 'wrote'>({
     if (!isOwn) return before;
     if (newDoc.lines !== startState.doc.lines) return 'opened';
     const { head } = startState.selection.main;
-    const { text } = newDoc.lineAt(changes.mapPos(head));
-    const isOpen = UNDECIDED.test(text) && !isGap(text) && !ITEM.test(text);
-    return isOpen && isOwnLine(startState, head) ? 'began' : 'wrote';
+    const isBegun = before === 'began' || isOwnLine(startState, head);
+    // Blanks and ">" say first what the text belongs to.
+    const isMargin = isGap(newDoc.lineAt(changes.mapPos(head)).text);
+    return isBegun && (!isMargin || transaction.isUserEvent('delete')) ? 'began' : 'wrote';
   },
 });
 
@@ -63,7 +57,8 @@ const hasWritten = (state: EditorState): boolean =>
 /** Whether a text is written on an empty line that was there before. */
 function isOwnLine(state: EditorState, place: number): boolean {
   const way = state.field(arrival);
-  return way === 'began' || (way === 'went' && isGap(state.doc.lineAt(place).text));
+  const { text } = state.doc.lineAt(place);
+  return way === 'began' ? !ITEM.test(text) : way === 'went' && isGap(text);
 }
 
 /** The text that a key is about to write; null for other keys. */

@@ -23,7 +23,7 @@ export interface Room {
 }
 
 /** What such a line says is open before its first word: it may become an item, a rule or a fence. */
-export const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
+const UNDECIDED = /^[\s>|<*+#\d.)=_`~![\]-]*$/;
 
 export const insertion = (place: number, insert: string): TextReplacement => ({
   from: place,

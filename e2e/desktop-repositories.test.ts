@@ -72,7 +72,7 @@ test('without a terminal the page asks for the repository, and what to do with t
   const page = app.page();
   page.once('dialog', (dialog) => void dialog.accept(notes));
   await page.click('text=Choose Git Repository');
-  const question = page.locator('dialog');
+  const question = page.locator('dialog[open]');
   const quit = async () => {
     // Nobody is asked again while the last answer is on its way.
     await expect.poll(() => app.process.kill() && question.count()).toBe(1);

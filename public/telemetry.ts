@@ -147,7 +147,7 @@ export function createRendererTelemetry({
   readonly enabled?: boolean;
   readonly fetchFn?: typeof fetch;
   readonly flushDelayMs?: number;
-}): RendererTelemetry {
+} = {}): RendererTelemetry {
   let queue: readonly RendererTelemetryAction[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -25,7 +25,7 @@ const READY: EnvironmentCheckOptions = {
 };
 
 test('a machine that is ready is told by what its programs say', async () => {
-  expect(await desktopEnvironmentChecks({ ...READY, language: 'zh_TW' })).toEqual([
+  expect(await desktopEnvironmentChecks({ ...READY, locale: 'zh_TW' })).toEqual([
     { id: 'git-command', label: 'Git 命令', status: 'ok', message: 'git version 2.47.1' },
     { id: 'git-identity', label: 'Git 身份', status: 'ok', message: 'Ann <ann@example.com>' },
     {

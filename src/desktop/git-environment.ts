@@ -249,8 +249,13 @@ export async function githubLoginCheck({
 }
 
 /** Always three rows in the same order: Git, its identity, the login at GitHub. Never fails. */
-export async function desktopEnvironmentChecks(
-  options: EnvironmentCheckOptions = {},
-): Promise<readonly EnvironmentCheck[]> {
+export async function desktopEnvironmentChecks({
+  locale,
+  language = locale,
+  ...runners
+}: EnvironmentCheckOptions & { readonly locale?: LanguageTag } = {}): Promise<
+  readonly EnvironmentCheck[]
+> {
+  const options = { ...runners, language };
   return [...(await gitChecks(options)), await githubLoginCheck(options)];
 }

@@ -25,5 +25,7 @@ export function localizeDesktopHomeError(
       return repositorySelectionErrorMessage(state.path, state.error, { language });
     case 'startup-repository':
       return startupRepositoryErrorMessage(state.path, state.error, { language });
+    default:
+      return '';
   }
 }

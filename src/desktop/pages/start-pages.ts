@@ -2,6 +2,7 @@
 // Each is one document with all that it needs, since it is loaded from a data address.
 import { readFileSync } from 'node:fs';
 import type { LanguageTag } from '../../../public/i18n.js';
+import { trimmedText } from '../../../public/json-value.js';
 import { REPOSITORY_PANEL_OPEN_URL } from '../../../public/repository-panel.js';
 import { effectiveColorScheme, normalizeColorMode } from '../../../public/settings-preferences.js';
 import { appDisplayName, BUILD_INFO } from '../../build-info.js';
@@ -183,7 +184,7 @@ function errorHtml(errorMessage: string): string {
 }
 
 function buildLineHtml(buildInfo: BuildInfo, translate: DesktopTranslator): string {
-  const version = buildInfo.version.trim();
+  const version = trimmedText(buildInfo.version);
   const parts = [
     version && translate('home.version', { version }),
     releaseDateLabel(buildInfo, { language: translate.locale }),

@@ -14,6 +14,7 @@ test.each([
   [0.5, ''],
 ])('the repository at %d is %j', (index, root) => {
   expect(repositoryAtIndex(roots, index)).toBe(root);
+  expect(repositoryAtIndex(null, index)).toBe('');
 });
 
 test.each([

@@ -1,7 +1,8 @@
 // Where the commands lead that go through the open repositories. No root is an empty text.
+import { textField } from '../../../public/json-value.js';
 
-export function repositoryAtIndex(roots: readonly string[], index: number): string {
-  return roots[index] ?? '';
+export function repositoryAtIndex(roots: unknown, index: number): string {
+  return Array.isArray(roots) ? textField(roots[index]) : '';
 }
 
 /** Goes up for a negative direction, else down, around both ends. */

@@ -30,7 +30,7 @@ test('advice and one line of the cause follow any other failure', () => {
     code: 'EACCES',
     stderr: 'warning: slow\r\n  fatal: detected dubious ownership  \r\n',
   });
-  expect(startupRepositoryErrorMessage('/notes', error, { language: 'zh-CN' })).toBe(
+  expect(startupRepositoryErrorMessage('/notes', error, { locale: 'zh-CN' })).toBe(
     [
       '已保存的仓库暂时不可用：/notes',
       'Corvane 没有运行 Git 或读取此文件夹的权限。',

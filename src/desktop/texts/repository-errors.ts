@@ -169,7 +169,10 @@ function createMessage({ notRepository, title }: Wording) {
   return (
     path: string,
     error: unknown,
-    { language }: { readonly language?: LanguageTag } = {},
+    {
+      locale,
+      language = locale,
+    }: { readonly language?: LanguageTag; readonly locale?: LanguageTag } = {},
   ): string => {
     const translate = createTranslator(REPOSITORY_ERROR_MESSAGES, language);
     if (error instanceof MissingDocumentError) {

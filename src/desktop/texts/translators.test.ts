@@ -13,7 +13,7 @@ test('the process reads the texts of both tables', () => {
 
 test('counts files', () => {
   const translate = createDesktopTranslatorForLanguage('system');
-  expect([0, 1, 2].map((count) => translatedFileCount(translate, count))).toEqual([
+  expect(['none', '1', 2].map((count) => translatedFileCount(translate, count))).toEqual([
     '0 files',
     '1 file',
     '2 files',

@@ -28,7 +28,9 @@ export function createDesktopTranslatorForLanguage(language: LanguageTag): Deskt
   return createTranslator(DESKTOP_MESSAGES, language);
 }
 
-export function translatedFileCount(translate: DesktopTranslator, count: number): string {
+/** What is no number counts as 0. */
+export function translatedFileCount(translate: DesktopTranslator, value: unknown): string {
+  const count = Number(value) || 0;
   return count === 1
     ? translate('settings.fileCount.one')
     : translate('settings.fileCount.other', { count });

@@ -51,4 +51,7 @@ test('what the page reports counts all together or not at all', async () => {
   expect(await recordTelemetryActions?.([mode, feature])).toBe(2);
   expect(state.telemetryMode).toBe('live');
   expect(JSON.stringify(client.snapshot())).toContain('github.open');
+  // One that could not write has switched itself off.
+  state.telemetryClient = createTelemetryClient();
+  expect(await recordTelemetryActions?.([mode, feature])).toBe(0);
 });

@@ -92,6 +92,8 @@ export function startDesktopTelemetryRuntime(): void {
 
 /** Counts what the page reports, all of it or nothing. */
 async function recordDesktopTelemetryActions(reported: readonly unknown[]): Promise<number> {
+  const { telemetryClient } = state;
+  if (!telemetryClient?.enabled) return 0;
   const actions = reported.map(normalizeRendererTelemetryAction);
   const known = actions.filter((action) => action !== null);
   if (known.length < actions.length) return 0;
@@ -100,7 +102,7 @@ async function recordDesktopTelemetryActions(reported: readonly unknown[]): Prom
       state.telemetryMode = action.mode;
       state.telemetryActivityTracker?.setMode(action.mode);
     } else {
-      state.telemetryClient?.recordFeature(action.featureId, { ...action.dimensions });
+      telemetryClient.recordFeature(action.featureId, { ...action.dimensions });
     }
   }
   return known.length;

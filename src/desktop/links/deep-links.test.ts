@@ -15,6 +15,7 @@ const REV = 'a'.repeat(40);
 describe('a deep link', () => {
   test.each([
     ['corvane://open?repo=/notes&path=docs/../a.md', { repoRoot: '/notes', file: 'a.md' }],
+    ['corvane://open?repo=//home/ann/notes', { repoRoot: '//home/ann/notes', file: '' }],
     [
       'TESSEN://open/?repo=Owner/Name.GIT&path=docs%5Cguide.MD&other=1',
       { repository: 'owner/name', file: 'docs/guide.MD' },

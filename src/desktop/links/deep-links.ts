@@ -58,7 +58,8 @@ type LinkTargetParts = Parameters<typeof normalizeCorvaneLinkTarget>[0];
  */
 function deepLinkTarget(parts: LinkTargetParts): LocalLinkTarget | RepositoryLinkTarget | null {
   const target = normalizeCorvaneLinkTarget(parts);
-  return target && 'repoRoot' in target && /^[/\\]{2}/.test(target.repoRoot) ? null : target;
+  const root = target && 'repoRoot' in target && parts.platform === 'win32' ? target.repoRoot : '';
+  return /^[/\\]{2}/.test(root) ? null : target;
 }
 
 function parseOpenLink(

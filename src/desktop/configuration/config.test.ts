@@ -114,7 +114,8 @@ describe('the files', () => {
 describe('repositories', () => {
   test('stay once in the panel and leave it with the worktree that was open', async () => {
     await saveDesktopRepository({ userDataDir, repoRoot: '/a' });
-    await saveDesktopRepository({ userDataDir, repoRoot: '/b' });
+    const config = await saveDesktopRepository({ userDataDir, repoRoot: '/b' });
+    expect(config).not.toHaveProperty('repositoryRoot');
     const worktree = { userDataDir, repoRoot: '/a-branch', repositoryRoot: '/a' };
     expect(await saveDesktopRepository(worktree)).toMatchObject({
       repoRoot: '/a-branch',

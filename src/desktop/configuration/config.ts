@@ -31,7 +31,7 @@ export interface StoredWindowState {
 export interface DesktopConfig {
   /** The worktree that was open last. */
   readonly repoRoot?: string;
-  /** Its primary worktree, which stays when the other one is removed. */
+  /** Its primary worktree, where that is another one: it stays when this one is removed. */
   readonly repositoryRoot?: string;
   /** The primary worktree of each repository in the panel, in the panel's order. */
   readonly openRepoRoots: readonly string[];
@@ -151,7 +151,7 @@ export function saveDesktopRepository({
   repositoryRoot = repoRoot,
 }: RepositoryWrite): Promise<DesktopConfig> {
   return changeConfig({ userDataDir, repoRoot }, ({ openRepoRoots }) => ({
-    repositoryRoot,
+    repositoryRoot: repositoryRoot === repoRoot ? undefined : repositoryRoot,
     openRepoRoots: [...openRepoRoots, repositoryRoot],
   }));
 }

@@ -43,7 +43,7 @@ export const readDocument: Benchmark = {
   goal: 'at most 30 ms more than rendering it',
   async measure() {
     const { ask } = await openDocument();
-    const asking = () => wholeAnswer(fetch(ask('/api/document')));
+    const asking = () => wholeAnswer(fetch(`${ask('/api/document')}&lineButtons=late`));
     const rendering = () =>
       renderMarkdown(SOURCE, { currentFile: FILE, currentRepo: 'r', withoutLineButtons: true });
     const { difference, text } = await compareRuns(Array(25).fill(asking), rendering);

@@ -32,8 +32,9 @@ export function isDocumentAwaited(): boolean {
   return awaited === 'document' ? currentFile !== currentDocument?.path : awaited !== null;
 }
 
+/** The page makes the line buttons itself, a third of a document's markup. */
 export function documentUrl(path: string): string {
-  return apiUrl('/api/document', { file: path, locale: state.locale });
+  return apiUrl('/api/document', { file: path, locale: state.locale, lineButtons: 'late' });
 }
 
 export function currentDocumentRequest(): DocumentRequest | null {

@@ -23,6 +23,8 @@ interface DocumentPayloadOptions extends DocumentStatusOptions {
   /** Add what only an editor needs. */
   readonly includeSource?: boolean;
   readonly locale?: Locale;
+  /** Blocks only say their lines. */
+  readonly withoutLineButtons?: boolean;
   /** Without one the document has no text at HEAD to be compared with. */
   readonly gitRunner?: GitRunner;
 }
@@ -69,7 +71,12 @@ export async function documentPayload(
 async function markdownFields(
   repo: RepositoryInfo,
   { document: { absolutePath, relativePath }, source, status, takenBack }: OpenedDocument,
-  { includeSource = true, locale = 'en', gitRunner }: DocumentPayloadOptions,
+  {
+    includeSource = true,
+    locale = 'en',
+    withoutLineButtons = false,
+    gitRunner,
+  }: DocumentPayloadOptions,
 ) {
   const isForEditor = includeSource && status.editable;
   // Git works while the document is rendered.
@@ -82,7 +89,7 @@ async function markdownFields(
             currentFile: relativePath,
             currentRepo: repo.id,
             locale,
-            withoutLineButtons: true,
+            withoutLineButtons,
           }),
     sourceLines: sourceLinesFromMarkdown(text),
   });

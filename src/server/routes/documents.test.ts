@@ -4,6 +4,7 @@ import http from 'node:http';
 import path from 'node:path';
 import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { renderMarkdown } from '../../content/markdown/renderer.js';
 import { sha256 } from '../hashes.js';
 import { SALES_MANIFEST } from '../testing/sales-manifest.js';
 import { useTestServer } from '../testing/test-server.js';
@@ -23,7 +24,7 @@ test('a document comes with its page, its source and the text that was committed
     kind: 'markdown',
     path: 'docs/a.md',
     title: 'Title',
-    html: expect.stringContaining('new 文'),
+    html: renderMarkdown(source, { currentFile: 'docs/a.md', currentRepo: 'notes' }),
     source,
     sourceHash: sha256(source),
     sourceLines: [{ number: 1 }, { number: 2 }, { number: 3, text: 'new 文' }],

@@ -37,7 +37,8 @@ async function readDocument(exchange: Exchange): Promise<void> {
   const file = documentFileFromRequest(url, repo);
   const canEdit = canEditRequest(request);
   const { gitRunner } = context;
-  const options = { includeSource: canEdit, canEdit, locale, gitRunner };
+  const withoutLineButtons = url.searchParams.get('lineButtons') === 'late';
+  const options = { includeSource: canEdit, canEdit, locale, withoutLineButtons, gitRunner };
   sendJson(response, 200, await documentPayload(repo, file, options));
 }
 

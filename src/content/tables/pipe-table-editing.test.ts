@@ -44,7 +44,6 @@ describe('replacing a cell', () => {
       source: SOURCE,
       changed: false,
     });
-    expect(replaceMarkdownTableCell('|a|\n|---|\n| |', 1, 0, '')).toMatchObject({ changed: false });
   });
 
   test('keeps a backslash at its end away from the pipe', () => {
@@ -109,6 +108,13 @@ describe('formatting a selection', () => {
     );
     expect(clearMarkdownTableTextFormatting(bold?.source ?? '', cells(0, 0, 2, 1))?.source).toBe(
       SOURCE,
+    );
+  });
+
+  test('leaves a blank cell two blanks, and no marks', () => {
+    const source = table('| a |   ||', '|---|---|---|');
+    expect(applyMarkdownTableTextStyle(source, cells(0, 0, 0, 2), 'bold', true)?.source).toBe(
+      table('| **a** |  ||', '|---|---|---|'),
     );
   });
 

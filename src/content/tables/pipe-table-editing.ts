@@ -78,8 +78,7 @@ function editCells(
     for (const cell of row.cells.slice(minColumn, maxColumn + 1)) {
       const content = rewrite(cell.content, index, cell.column - minColumn);
       if (content === null) return null;
-      // An empty cell that was only visited keeps its padding.
-      if (content !== cell.content) cells[cell.column] = cellWith(cell, content);
+      cells[cell.column] = cellWith(cell, content);
     }
     lines[row.lineIndex] = lineWith(row, cells);
   }

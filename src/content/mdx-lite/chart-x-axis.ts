@@ -7,8 +7,7 @@ import { coordinate, svgElement } from './svg-element.js';
 const GAP = 6;
 /** So much of a long name is shown also where its column is narrower. */
 const LEAST_ROOM = 160;
-/** Rows for highlighted labels that find no room among the others. */
-const FURTHER_ROWS = 3;
+/** Of highlighted labels that find no room among the others. */
 const ROW_HEIGHT = 20;
 
 interface XLabel {
@@ -53,11 +52,12 @@ export function arrangeXAxis(
     return { text, isHighlighted, left: x - reach, right: x + reach, y: PLOT.bottom + 40 };
   });
   const firstRow = labelsOfFirstRow(labels);
-  const ends = Array<number>(FURTHER_ROWS).fill(-Infinity);
+  const ends: number[] = [];
   const place = (label: XLabel): XLabel | undefined => {
     if (firstRow.has(label)) return label;
-    const row = label.isHighlighted ? ends.findIndex((end) => end + GAP <= label.left) : -1;
-    if (row < 0) return undefined;
+    if (!label.isHighlighted) return undefined;
+    const free = ends.findIndex((end) => end + GAP <= label.left);
+    const row = free < 0 ? ends.length : free;
     ends[row] = label.right;
     return { ...label, y: label.y + (row + 1) * ROW_HEIGHT };
   };

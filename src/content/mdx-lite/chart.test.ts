@@ -215,3 +215,13 @@ test('labels that would collide give way, but highlighted ones stay', () => {
   expect(html.match(/is-minor/g)).toHaveLength(19);
   expect(html).not.toContain('mdx-chart-value-label');
 });
+
+test('highlighted labels have as many rows as they need', () => {
+  const days = Array.from({ length: 90 }, (_, index) => `day ${index + 1}`);
+  const highlighted = days.slice(20, 30);
+  const html = render(`day,a\n${days.map((day) => `${day},1`).join('\n')}`, {
+    y: 'a',
+    highlight: highlighted.join(),
+  });
+  expect(texts(html, 'mdx-chart-x-label mdx-chart-highlight-label')).toEqual(highlighted);
+});

@@ -9,6 +9,8 @@ import { coordinate, svgElement } from './svg-element.js';
 /** Between an axis and its numbers. */
 export const NUMBER_GAP = 8;
 const LONGEST_UNIT = 440;
+/** Of its letters above the line that they stand on. */
+const NAME_HEIGHT = 13;
 
 /** A text along the axis. */
 interface AxisUnit {
@@ -75,7 +77,7 @@ export function arrangeValueAxis(
     y,
     unit,
     numberReach,
-    reach: unit ? unit.distance + NAME_SIZE : numberReach,
+    reach: unit ? unit.distance + NAME_HEIGHT : numberReach,
   };
 }
 

@@ -24,7 +24,7 @@ function texts(html: string, className: string): string[] {
 const SALES = 'quarter,A,B\nQ1,3,n/a\nQ2,7,"1,200"\nQ3,-12,12%';
 
 test('a chart is a figure with its parts in their order', () => {
-  const html = render('q,a\nQ1,1\nQ2,2', {
+  const html = render('q,a\nQ1,1000\nQ2,2000', {
     y: 'a',
     type: 'BAR',
     title: 'A & B',

@@ -60,6 +60,11 @@ test.each([
   expect(parseLineHash(hash, 20)).toEqual(lines);
 });
 
+test('a fragment names lines without its document, too', () => {
+  expect(parseLineHash('#L3-5')).toEqual([3, 4, 5]);
+  expect(parseLineHash('#L1-L999999999999')).toHaveLength(100_000);
+});
+
 test.each([
   [1, 15, null],
   [2, 15, 1],

@@ -99,8 +99,11 @@ export function hashFromLines(lines: Iterable<number>): string {
   return range.start === range.end ? `#L${range.start}` : `#L${range.start}-L${range.end}`;
 }
 
+/** An address may name any number of lines; hardly a document has as many. */
+const MOST_LINES = 100_000;
+
 /** The lines that a fragment names, of those that the document has. */
-export function parseLineHash(hash: string, lineCount: number): number[] {
+export function parseLineHash(hash: string, lineCount = MOST_LINES): number[] {
   const [, first, second = first] = /^#L(\d+)(?:-L?(\d+))?$/.exec(hash) ?? [];
   if (first === undefined) return [];
   const ends = [Number(first), Number(second)];

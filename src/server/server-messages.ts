@@ -1,4 +1,4 @@
-import { type Locale, messageCatalog } from '../../public/i18n.js';
+import { createTranslator, type Locale, messageCatalog } from '../../public/i18n.js';
 
 /** The server's answers to the user; a check that only a faulty caller fails speaks English. */
 const SERVER_MESSAGES = messageCatalog({
@@ -66,5 +66,5 @@ export function localizedServerMessage(
   key: ServerMessageKey,
   values?: ServerMessageValues,
 ): string {
-  return fillServerMessage(SERVER_MESSAGES[locale][key], values);
+  return fillServerMessage(createTranslator(SERVER_MESSAGES, locale)(key), values);
 }

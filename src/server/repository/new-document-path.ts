@@ -1,7 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { MARKDOWN_ENDING } from '../../../public/file-address.js';
-import { messageCatalog } from '../../../public/i18n.js';
+import { createTranslator, messageCatalog } from '../../../public/i18n.js';
 import { pathText } from '../../../public/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
@@ -61,8 +61,8 @@ export interface NewDocumentPath extends RootedPath {
 
 /** Any tag that begins with "zh" is Chinese here, and a placeholder without a value is empty. */
 export function createNewDocumentTranslator(locale: string): NewDocumentTranslator {
-  const messages = NEW_DOCUMENT_MESSAGES[/^zh/i.test(locale) ? 'zh-CN' : 'en'];
-  return (key, values) => fillServerMessage(messages[key], values);
+  const translate = createTranslator(NEW_DOCUMENT_MESSAGES, /^zh/i.test(locale) ? 'zh-CN' : 'en');
+  return (key, values) => fillServerMessage(translate(key), values);
 }
 
 export async function resolveNewDocumentPath(

@@ -146,7 +146,7 @@ function classifyFailure(error: unknown): ExternalCommandState {
 }
 
 /** The status of a program that ran and failed; a program that could not start has none. */
-function externalCommandExitCode(error: unknown): number | undefined {
+export function externalCommandExitCode(error: unknown): number | undefined {
   const code = property(error, 'code');
   return typeof code === 'number' && Number.isInteger(code) ? code : undefined;
 }

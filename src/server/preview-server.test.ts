@@ -52,6 +52,7 @@ test('nothing but a file can be framed, and no element of a document reaches the
     (await server.ask(target, { headers: { 'Sec-Fetch-Dest': destination } })).status;
   expect(await askAs('image', '/api/watch?file=a.pdf')).toBe(403);
   expect(await askAs('empty', '/api/repos')).toBe(200);
+  expect(await askAs('document', '/api/health')).toBe(200);
   expect(await askAs('iframe', '/raw?file=a.pdf')).toBe(200);
 });
 

@@ -52,7 +52,8 @@ export function requireTrustedLocalBrowserRequest({ headers }: Headers): void {
  */
 export function requireScriptRequest({ headers }: Headers): void {
   const destination = headers['sec-fetch-dest'] ?? 'empty';
-  if (destination === 'empty') return;
+  // A person may look at an answer in a tab of its own.
+  if (destination === 'empty' || destination === 'document') return;
   throw new HttpStatusError(403, 'This local session action can only be requested by a script.');
 }
 

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -59,12 +59,16 @@ test.each([
   expect(await frontmatterDocumentProfile(root, 'a.md')).toEqual({ enabled: hasRules, fields: [] });
 });
 
-test('a link in place of the rules is not followed', async () => {
+test.each([
+  ['/dev/zero', false],
+  ['.', false],
+  ['shared-rules.json', true],
+])('a link to %s in place of the rules is followed: %j', async (target, hasRules) => {
   await writeRules({});
   const file = path.join(root, 'docs/frontmatter-rules.json');
-  await rm(file);
-  await symlink('/dev/zero', file);
-  expect(await frontmatterFilterProfile(root)).toMatchObject({ hasRules: false });
+  await rename(file, path.join(root, 'docs/shared-rules.json'));
+  await symlink(target, file);
+  expect(await frontmatterFilterProfile(root)).toMatchObject({ hasRules });
   await rm(file);
 });
 

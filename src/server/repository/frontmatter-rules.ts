@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { isRecord, type JsonObject, scalarText } from '../../../public/json-value.js';
 import { isFrontmatterKey } from './frontmatter-block.js';
-import { ifAvailable, resolveRepositoryEntry } from './paths.js';
+import { ifAvailable, resolveExistingRepoPath } from './paths.js';
 
 export const FRONTMATTER_RULES_RELATIVE_PATH = 'docs/frontmatter-rules.json';
 
@@ -108,15 +108,13 @@ function parseRules(text: string): FrontmatterRules | null {
 
 /**
  * The rules of a repository; null when it has none, or none that can be read as JSON. The tree waits
- * for them, so neither a link to a device that never ends nor a huge file may hold it up.
+ * for them, so neither a pipe that never ends nor a folder or a huge file may hold it up.
  */
 export async function readFrontmatterRules(repoRoot: string): Promise<FrontmatterRules | null> {
-  const entry = await resolveRepositoryEntry(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH).catch(
+  const entry = await resolveExistingRepoPath(repoRoot, FRONTMATTER_RULES_RELATIVE_PATH).catch(
     () => null,
   );
-  if (!entry || entry.fileStat.isSymbolicLink() || entry.fileStat.size > MAX_RULES_BYTES) {
-    return null;
-  }
+  if (!entry?.fileStat.isFile() || entry.fileStat.size > MAX_RULES_BYTES) return null;
   const text = await ifAvailable(readFile(entry.absolutePath, 'utf8'), null);
   return text === null ? null : parseRules(text);
 }

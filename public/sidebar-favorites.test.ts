@@ -22,7 +22,8 @@ const folders = (count: number) =>
   }));
 
 test.each([
-  [String.raw` Archive/a\b.md`, String.raw` Archive/a\b.md`],
+  [' Archive/a.md', ' Archive/a.md'],
+  [String.raw`docs\guide.md`, 'docs/guide.md'],
   ['./docs//guide.md', 'docs/guide.md'],
   ['docs/guide.md/', 'docs/guide.md'],
   ['docs/./guide.md', undefined],
@@ -30,6 +31,7 @@ test.each([
   ['/x.md', undefined],
   ['.//x.md', undefined],
   ['C:/x.md', undefined],
+  ['C:x.md', undefined],
   ['Q: x.md', 'Q: x.md'],
   ['a\nb.md', undefined],
   ['notes.txt', undefined],

@@ -7,7 +7,7 @@ import type {
 import type { FileTreeNode } from '../src/types/file-tree.js';
 import type { KeyPress } from '../src/types/keyboard.js';
 import { isMarkdownPath } from './file-address.js';
-import { isRecord, pathText, startsWithDrive, trimmedText } from './json-value.js';
+import { isRecord, pathText, trimmedText } from './json-value.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 import { treeDirectoryPath } from './tree-state.js';
 
@@ -16,9 +16,9 @@ const MAX_FAVORITES_PER_SCOPE = 200;
 const MAX_FAVORITE_PATH_LENGTH = 1024;
 
 function safeRelativePath(value: unknown): string {
-  const path = pathText(value);
-  const isRefused =
-    path.length > MAX_FAVORITE_PATH_LENGTH || startsWithDrive(path) || /[\0\r\n]/.test(path);
+  const path = pathText(value).replaceAll('\\', '/');
+  // "Q: notes.md" is a name like any other.
+  const isRefused = path.length > MAX_FAVORITE_PATH_LENGTH || /^[a-z]:(?! )|[\0\r\n]/i.test(path);
   const tidy = path.replace(/^\.\//, '').replace(/\/+/g, '/').replace(/\/$/, '');
   const segments = tidy.split('/');
   const leaves = tidy.startsWith('/') || segments.includes('.') || segments.includes('..');

@@ -92,6 +92,10 @@ test('only an enlarged diagram can be dragged, up to its edges', async () => {
   expect(canvas.style.transform).toBe('translate(0px, 0px) scale(1)');
   for (let step = 0; step < 4; step += 1) await userEvent.click(button('zoom-in'));
   expect(element('figure').className).toContain('is-mermaid-pannable');
+  const hearMenu = vi.fn();
+  document.body.addEventListener('pointerdown', hearMenu, { once: true });
+  await userEvent.click(viewport, { button: 'right' });
+  expect(hearMenu).toHaveBeenCalledOnce();
   const hearPress = vi.fn();
   element('#root').addEventListener('mousedown', hearPress);
   await drag();

@@ -321,7 +321,8 @@ export function attachMermaidDiagrams(
     const target = event.target instanceof Element ? event.target : null;
     const viewport = target?.closest<HTMLElement>('[data-mermaid-viewport]');
     const diagram = diagramAround(viewport);
-    if (!viewport || !diagram || (drag && drag.pointerId !== event.pointerId)) return;
+    if (!viewport || !diagram || event.button !== 0) return;
+    if (drag && drag.pointerId !== event.pointerId) return;
     const { scale, x, y, sourceVisible } = recordOf(diagram).view;
     if (sourceVisible || scale <= 1) return;
     event.stopPropagation();

@@ -70,7 +70,7 @@ export interface Hunk {
 }
 
 /** A stretch with more changes counts as rewritten: the search grows with their square. */
-const MAX_MYERS_DIFF_DEPTH = 512;
+export const MAX_MYERS_DIFF_DEPTH = 512;
 
 /**
  * How far in the first sequence a number of changes leads, listed by how many of them are deletions.

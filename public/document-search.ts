@@ -1,8 +1,8 @@
 import type { TextRange } from '../src/types/source-lines.js';
 
-const DEFAULT_MATCH_LIMIT = 5000;
+export const DEFAULT_MATCH_LIMIT = 5000;
 
-const DEFAULT_EXCLUDED_SELECTOR =
+export const DEFAULT_EXCLUDED_SELECTOR =
   '.source-line-gutter, [hidden], [aria-hidden="true"], script, style';
 
 /** A phrase goes on in the next line of its paragraph, behind that line's margin. */

@@ -3,7 +3,7 @@ import type { DocumentHistory, DocumentLocation } from '../src/types/workbench-s
 import { isRecord, pathText, startsWithDrive, trimmedText } from './json-value.js';
 import { isShortcut, SHORTCUTS } from './shortcut-commands.js';
 
-const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
+export const MAX_DOCUMENT_TAB_HISTORY_ENTRIES = 50;
 
 const MAX_HASH_LENGTH = 512;
 const MAX_TAB_ID_LENGTH = 128;

@@ -1,7 +1,7 @@
 import { type LanguageTag, createTranslator } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 
-const HELP_SECTION_KEYS = [
+export const HELP_SECTION_KEYS = [
   { id: 'repository-files', key: 'repositoryFiles', paragraphCount: 3 },
   { id: 'filters', key: 'filters', paragraphCount: 2 },
   { id: 'worktrees', key: 'worktrees', paragraphCount: 4 },
@@ -10,7 +10,7 @@ const HELP_SECTION_KEYS = [
   { id: 'telemetry', key: 'telemetry', paragraphCount: 2 },
 ] as const;
 
-const FILE_TYPE_ROWS = [
+export const FILE_TYPE_ROWS = [
   { files: '.md .mdx', visibility: 'default', behavior: 'document' },
   {
     files: '.avif .bmp .png .jpg .jpeg .gif .webp .svg',

@@ -9,7 +9,7 @@ function row(name: keyof typeof SHORTCUTS): readonly [keys: string, text: Workbe
 }
 
 /** What the help lists. Keys that are written out here decide nothing. */
-const SHORTCUT_GROUPS = [
+export const SHORTCUT_GROUPS = [
   {
     titleKey: 'shortcuts.repository',
     shortcuts: [

@@ -46,10 +46,10 @@ export function mermaidSourceWithFlowchartDirection(source: string, direction: s
   return source.slice(0, info.start) + header + source.slice(info.end);
 }
 
-const MERMAID_SMART_LAYOUT_NODE_THRESHOLD = 7;
-const MERMAID_SMART_LAYOUT_EDGE_THRESHOLD = 8;
-const MERMAID_SMART_LAYOUT_MAX_NODES = 80;
-const MERMAID_SMART_LAYOUT_MAX_EDGES = 160;
+export const MERMAID_SMART_LAYOUT_NODE_THRESHOLD = 7;
+export const MERMAID_SMART_LAYOUT_EDGE_THRESHOLD = 8;
+export const MERMAID_SMART_LAYOUT_MAX_NODES = 80;
+export const MERMAID_SMART_LAYOUT_MAX_EDGES = 160;
 
 export const MIN_VIEWPORT_HEIGHT = 240;
 export const MAX_VIEWPORT_HEIGHT = 560;

@@ -22,6 +22,13 @@ import {
   mermaidViewStateAfterAction,
 } from './mermaid-view-state.js';
 
+export {
+  clampMermaidViewState,
+  initialMermaidViewState,
+  mermaidViewportHeight,
+  mermaidViewStateAfterAction,
+};
+
 const DIAGRAM_SELECTOR = '[data-mermaid-diagram]';
 
 type RenderMermaid = (

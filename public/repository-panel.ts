@@ -9,7 +9,7 @@ export const REPOSITORY_PANEL_REMOVE_URL = 'corvane://remove-repository';
 export const REPOSITORY_PANEL_REORDER_URL = 'corvane://reorder-repositories';
 export const REPOSITORY_PANEL_OPEN_URL = 'corvane://open-repository';
 
-const REPOSITORY_PANEL_SHORTCUT_LIMIT = 9;
+export const REPOSITORY_PANEL_SHORTCUT_LIMIT = 9;
 
 /** A repository that the desktop shell keeps open. */
 export interface RepositoryPanelItem {

@@ -10,7 +10,7 @@ export const SIDEBAR_TABS = Object.freeze(['all', 'favorites', 'sync'] as const)
 
 export type SidebarTab = (typeof SIDEBAR_TABS)[number];
 
-const SPARSE_FAVORITES_LIMIT = 2;
+export const SPARSE_FAVORITES_LIMIT = 2;
 
 export function normalizeSidebarTab(value: unknown): SidebarTab {
   return SIDEBAR_TABS.find((tab) => tab === value) ?? 'all';

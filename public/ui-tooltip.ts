@@ -1,6 +1,8 @@
 import { renderTooltip, titleOf, type TooltipDetails } from './ui-tooltip-content.js';
 import { uiTooltipPosition } from './ui-tooltip-position.js';
 
+export { uiTooltipPosition };
+
 const DEFAULT_DELAY = 400;
 const DEFAULT_QUICK_DELAY = 80;
 const DEFAULT_WARM_DURATION = 1200;

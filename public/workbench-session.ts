@@ -8,8 +8,8 @@ import type {
 import { normalizeHash, normalizeHistory, normalizeTabId } from './document-tabs.js';
 import { isRecord, pathText, startsWithDrive } from './json-value.js';
 
-const MAX_WORKBENCH_SESSIONS = 50;
-const MAX_SESSION_TABS = 20;
+export const MAX_WORKBENCH_SESSIONS = 50;
+export const MAX_SESSION_TABS = 20;
 
 /** Only keeps paths out that leave the repository; the tabs tidy the rest when they open. */
 function safePath(value: unknown): string {

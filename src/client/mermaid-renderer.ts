@@ -56,11 +56,13 @@ const DARK_SERIES = Object.fromEntries(
     ]),
 );
 
+const isDark = (theme: string) => theme.toLowerCase() === 'dark';
+
 export function mermaidConfiguration(
   theme = 'light',
   { layout }: { readonly layout?: string | undefined } = {},
 ): MermaidConfig {
-  const palette = theme.toLowerCase() === 'dark' ? DARK_PALETTE : LIGHT_PALETTE;
+  const palette = isDark(theme) ? DARK_PALETTE : LIGHT_PALETTE;
   return {
     startOnLoad: false,
     securityLevel: 'strict',
@@ -77,8 +79,6 @@ export function mermaidConfiguration(
       useMaxWidth: true,
     },
     sequence: { useMaxWidth: true },
-    // Else it is drawn as wide as the window, and its texts are tiny in the document.
-    gantt: { useWidth: 1000 },
     themeVariables: {
       background: palette.background,
       primaryColor: palette.primary,
@@ -94,15 +94,29 @@ export function mermaidConfiguration(
       clusterBkg: palette.background,
       clusterBorder: palette.border,
       edgeLabelBackground: palette.background,
+      fontSize: '14px',
+    },
+    ...(layout && { layout }),
+  };
+}
+
+/** With what Mermaid derives from the palette so that it cannot be read. */
+function readableConfiguration(theme = 'light', layout?: string): MermaidConfig {
+  const configuration = mermaidConfiguration(theme, { layout });
+  const palette = isDark(theme) ? DARK_PALETTE : LIGHT_PALETTE;
+  return {
+    ...configuration,
+    // Else it is drawn as wide as the window, and its texts are tiny in the document.
+    gantt: { useWidth: 1000 },
+    themeVariables: {
+      ...configuration.themeVariables,
       // Derived, these are light in both themes, where the texts on them are not dark in both.
       rowOdd: palette.background,
       activeTaskBkgColor: palette.secondary,
       doneTaskBkgColor: palette.border,
       critBkgColor: palette.tertiary,
-      fontSize: '14px',
-      ...(palette === DARK_PALETTE && DARK_SERIES),
+      ...(isDark(theme) && DARK_SERIES),
     },
-    ...(layout && { layout }),
   };
 }
 
@@ -137,7 +151,7 @@ async function renderNow(
     isFree && direction ? mermaidSourceWithFlowchartDirection(source, direction) : source;
   const appliedLayout = isFree ? layout : undefined;
 
-  mermaid.initialize(mermaidConfiguration(theme, { layout: appliedLayout }));
+  mermaid.initialize(readableConfiguration(theme, appliedLayout));
   if (!(await mermaid.parse(text, { suppressErrors: true }))) {
     throw new Error('Mermaid source is invalid.');
   }

@@ -92,7 +92,7 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await page.route('**/api/document?**', loseAnswer, { times: 1 });
   await type(' Offline.');
   await notice.waitFor();
-  await expect.poll(() => page.textContent('#source-sync-status')).toBe('Not saved');
+  await expect.poll(() => page.textContent('#source-sync-status')).toBe('Sync failed');
   await page.click('[data-tree-path="README.md"]');
   await page.click('#app-dialog-cancel');
   await type(' Still.');

@@ -21,8 +21,8 @@ test.each([
 );
 
 test('only a failed save has a label', () => {
-  expect(syncLabelForState('error', 'en')).toBe('Not saved');
-  expect(syncLabelForState('error')).toBe('未保存');
+  expect(syncLabelForState('error', 'en')).toBe('Sync failed');
+  expect(syncLabelForState('error')).toBe('同步失败');
   expect(syncLabelForState('external', 'en')).toBe('');
 });
 

@@ -171,8 +171,11 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'There are no unpublished local files. Remote status is shown above.',
     '没有未发布的本地文件。远端状态显示在上方。',
   ],
-  'sync.agentTitle': ['This did not finish', '操作未完成'],
-  'sync.agentDetail': ['Everything that was saved is preserved.', '已保存的内容全部保留。'],
+  'sync.agentTitle': ['AI Agent assistance required', '需要 AI Agent 协助'],
+  'sync.agentDetail': [
+    'Your local changes are preserved. You can hand this off to an AI Agent to finish syncing.',
+    '你的本地修改已保留，可以交给 AI Agent 继续完成同步。',
+  ],
   'sync.newBranchTitle': ['Publish to a new branch?', '发布到新分支？'],
   'sync.newBranch': [
     'The branch “{branch}” is checked out here, perhaps by an AI Agent, and the remote does not have it yet. Publishing makes it there, for everybody who can read this repository.',
@@ -190,8 +193,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'sync.resultTitle': ['Sync encountered a problem', '同步遇到异常'],
   'sync.resultHelp': [
-    'Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
-    '请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'Copy the prompt and paste it into the AI Agent of your choice.',
+    '点击复制提示词，然后粘贴到你选择的 AI Agent 中继续处理。',
   ],
 
   'tree.emptyTitle': ['No matching files', '没有匹配的文件'],
@@ -477,8 +480,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'error.fileOperation': ['Could not complete the file operation.', '无法完成文件操作。'],
   'error.syncInvalidResponse': [
-    'The sync service returned an unreadable response. Your changes are saved on this computer; try again in a moment.',
-    '同步服务返回了无法读取的响应。你的修改已保存在本机，请稍后重试。',
+    'The sync service returned an unreadable response.',
+    '同步服务返回了无法读取的响应。',
   ],
   'error.sync': ['Sync failed.', '同步失败。'],
   'error.editorStillSaving': [
@@ -493,6 +496,10 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'error.publishInvalidResponse': [
     'The publishing service returned an unreadable response.',
     '发布服务返回了无法读取的响应。',
+  ],
+  'error.publishUnavailable': [
+    'Could not connect to the local publishing service.',
+    '无法连接本地发布服务。',
   ],
   'error.noServer': [
     'Corvane does not answer. What was saved is on this computer. Start Corvane again, then try once more.',
@@ -803,7 +810,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'image.updated': ['Image updated', '图片已更新'],
   ...IMAGE_FAILURE_TEXTS,
 
-  'sourceSync.error': ['Not saved', '未保存'],
+  'sourceSync.error': ['Sync failed', '同步失败'],
   'earlyWords.title': ['Your words are not in any document', '你的文字不在任何文档中'],
   'earlyWords.message': [
     'You typed them for a document that did not open. Copy them to keep them.',

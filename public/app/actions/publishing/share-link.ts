@@ -68,7 +68,7 @@ async function requestPublication(
   try {
     response = await fetch(shareUrl(file, branch), { method: 'POST' });
   } catch {
-    return { ok: false, error: t('error.noServer'), step: 'network', retryable: true };
+    return { ok: false, error: t('error.publishUnavailable'), step: 'network', retryable: true };
   }
   return readWorkflow<PublishedLink>(response, t('error.publishInvalidResponse'));
 }

@@ -75,7 +75,7 @@ describe('the tree of changed files', () => {
     sidebarTreeForView(tree, { view: 'sync', changedPaths });
 
   test('holds what changed, with its folders', () => {
-    expect(changed('./docs//c.md', 'readme.md')).toEqual([
+    expect(changed(String.raw`.\docs\\c.md`, 'readme.md')).toEqual([
       file('readme.md'),
       { ...docs, children: [file('docs/c.md')] },
     ]);

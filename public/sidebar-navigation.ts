@@ -100,7 +100,10 @@ export function sidebarTreeForView(
 }
 
 function normalizeRelativePath(value: string): string {
-  const path = value.replace(/^\.\/+/, '').replace(/\/+/g, '/');
+  const path = value
+    .replaceAll('\\', '/')
+    .replace(/^\.\/+/, '')
+    .replace(/\/+/g, '/');
   const segments = path.split('/');
   const isUnsafe = segments.some((segment) => ['', '.', '..'].includes(segment));
   return isUnsafe || startsWithDrive(path) ? '' : path;

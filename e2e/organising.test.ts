@@ -89,6 +89,11 @@ test('documents are filtered by what stands in their frontmatter', async () => {
   await expect
     .poll(() => page.locator('.tree-file-search-snippet').textContent())
     .toContain('the money of');
+  // All of it can be read, also when the file has changed.
+  await write('docs/a.md', `${document('plan', 'How we spend the money of the year')}More.\n`);
+  await page.waitForSelector('[data-tree-path="docs/a.md"] > .is-modified');
+  await page.hover('[data-tree-path="docs/a.md"]');
+  await page.waitForSelector('#ui-tooltip:has-text("the money of the year")');
   await page.fill('#tree-filter', '');
   await page.click('[data-remove-frontmatter-key="type"]');
   await page.click('#frontmatter-filter-toggle');

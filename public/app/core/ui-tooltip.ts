@@ -54,7 +54,7 @@ const outlineSource: TooltipSource = {
   shouldShow: (item) => elementIsOverflowing(outlineLabel(item)),
 };
 
-/** Begins the description of a row that a search found by the document's summary. */
+/** Stands before the document's summary in the description of a row that a search found by it. */
 export const AI_SNIPPET_LABEL = 'AI snippet: ';
 
 const searchRanges = (text: string) =>
@@ -65,8 +65,11 @@ const treeSource = createTreeItemTooltipSource({
   nameRangesForItem: (_, name) => searchRanges(name),
   detailRangesForItem: (_, detail) => searchRanges(detail),
   searchDetailsForItem({ ariaDescription }) {
-    if (!ariaDescription?.startsWith(AI_SNIPPET_LABEL)) return null;
-    const text = ariaDescription.slice(AI_SNIPPET_LABEL.length);
+    const description = ariaDescription ?? '';
+    // That of a changed file begins with the change.
+    const at = description.indexOf(AI_SNIPPET_LABEL);
+    if (at < 0) return null;
+    const text = description.slice(at + AI_SNIPPET_LABEL.length);
     return { evidence: { label: 'AI', text, ranges: searchRanges(text) } };
   },
 });

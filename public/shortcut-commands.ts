@@ -73,20 +73,11 @@ export function typesWithOption(press: KeyPress): boolean {
   return key !== digitOf(press) || code.startsWith('Numpad');
 }
 
-/** With Option alone, unless it types a character: "#" is Option+3 on British keyboards. */
-function optionKeys(press: KeyPress): string {
-  const { key = '', metaKey, ctrlKey, shiftKey } = press;
-  if (metaKey || ctrlKey || shiftKey) return '';
-  const digit = digitOf(press);
-  const typesText = /^[!-~]$/.test(key) && key !== digit;
-  return typesText ? '' : `Option+${digit}`;
-}
-
 /** A key press as the shortcuts are written; empty for one that types text. */
 function keysOf(press: KeyPress): string {
   const { key = '', code = '', metaKey, ctrlKey, shiftKey, altKey } = press;
   if (isForInputMethod(press)) return '';
-  if (altKey) return optionKeys(press);
+  if (altKey) return metaKey || ctrlKey || shiftKey ? '' : `Option+${digitOf(press)}`;
   if (!metaKey && !ctrlKey) return '';
   const shift = shiftKey ? 'Shift+' : '';
   if (key === 'Tab') return ctrlKey && !metaKey ? `Ctrl+${shift}Tab` : '';

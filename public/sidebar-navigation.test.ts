@@ -27,9 +27,9 @@ test.each([
   [{ key: '4', code: 'Digit4' }, ''],
   [{ key: '2', code: 'Digit2', shiftKey: true }, ''],
   [{ key: '2', code: 'Digit2', metaKey: true }, ''],
-  // What British and Spanish keyboards type there.
-  [{ key: '#', code: 'Digit3' }, ''],
-  [{ key: '@', code: 'Digit2' }, ''],
+  // French keyboards have "&" and quotation marks on these.
+  [{ key: '&', code: 'Digit1' }, 'all'],
+  [{ key: '"', code: 'Digit3' }, 'sync'],
 ])('Option with %j selects %j', (event, tab) => {
   expect(sidebarTabFromShortcut({ ...event, altKey: true })).toBe(tab);
   expect(sidebarTabFromShortcut(event)).toBe('');

@@ -116,7 +116,7 @@ export async function openActiveLiveLink({ newTab }: { readonly newTab: boolean 
     sourceEditor?.bringCursorIntoSight();
   } else if (file) {
     await navigateDocumentLocation(file, { behavior: newTab ? 'foreground' : 'current' });
-  } else if (!/^(?:https?:|mailto:|\/\/)/i.test(address)) {
+  } else if (!/^(?:https?:|mailto:|tel:|\/\/)/i.test(address)) {
     // Any other scheme could run with the rights of this page.
     showCopyToast(t('link.invalidUrl'));
   } else if (newTab) {

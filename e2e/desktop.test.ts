@@ -56,6 +56,10 @@ test('the page takes its settings from the desktop app, and hands over the colou
   await toggleOutline();
   await expect.poll(look).toMatchObject({ hasOutline: true });
 
+  // The page has a sentence of its own for it.
+  await tell('update-status', { state: 'checking' });
+  await page.waitForSelector('#copy-toast:text("Checking for updates…")');
+
   const reloaded = page.waitForEvent('load');
   await change({ ...settings, resolvedLanguage: 'zh-CN' });
   await reloaded;

@@ -11,7 +11,7 @@ export interface UpdateStatus {
   readonly version?: string;
   /** Only with an error: whether the user had asked for the step that failed. */
   readonly manual?: boolean;
-  readonly message: string;
+  readonly message?: string;
   readonly detail?: string;
   /** Said again to a page that was just loaded: it is no news for its reader. */
   readonly repeated?: true;

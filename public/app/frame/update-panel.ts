@@ -21,7 +21,7 @@ export function renderSidebarUpdateStatus(status: UpdateStatus): void {
 /** What the user should hear of a check; downloads only show in the panel. */
 export function desktopUpdateStatusMessage({ state: updateState, message }: UpdateStatus): string {
   const isTold = updateState === 'checking' || updateState === 'current' || updateState === 'error';
-  return isTold ? message.trim() || t(`update.${updateState}`) : '';
+  return isTold ? message?.trim() || t(`update.${updateState}`) : '';
 }
 
 export function requestDesktopUpdateInstall(): void {

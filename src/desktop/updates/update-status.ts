@@ -1,5 +1,4 @@
 import type { Locale } from '../../../public/i18n.js';
-import { trimmedText } from '../../../public/json-value.js';
 import type { UpdateStatus } from '../../types/update-status.js';
 import { sendRendererEvent } from '../pages/page-events.js';
 import { runInPage } from '../pages/run-in-page.js';
@@ -37,7 +36,7 @@ export function desktopUpdateStatusMessage(
   { state: updateState, message }: UpdateStatus,
   language: Locale = desktopLanguage(),
 ): string {
-  return trimmedText(message) || stateText(updateState, language);
+  return message?.trim() || stateText(updateState, language);
 }
 
 /** Says the stored status again in a language that was just chosen. */

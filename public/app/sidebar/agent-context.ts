@@ -89,7 +89,8 @@ function itemElement(item: AgentContextItem): HTMLElement {
     ['×'],
   );
   const active = item.id === state.activeAgentContextItemId ? ' is-active' : '';
-  return createElement('section', `agent-context-item${active}`, {}, [open, remove]);
+  const attributes = { 'data-agent-context-id': item.id };
+  return createElement('section', `agent-context-item${active}`, attributes, [open, remove]);
 }
 
 /** Draws the lines that the user has gathered for an agent. */

@@ -204,7 +204,7 @@ test('a remote that did not answer a publication is not asked again at once', as
   await primary.click();
   await page.click('#git-sync-close');
   await eventually(() => status.textContent()).toBe('Temporarily unavailable');
-  expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
+  expect(await status.getAttribute('title')).toContain('remote is temporarily unavailable.');
   await page.waitForSelector('#git-sync-open:enabled:text("Sync and publish")');
   expect(await readFile(asked, 'utf8')).toBe('asked\n');
 

@@ -164,7 +164,7 @@ async function inspectLatestMain(document: SharedDocument): Promise<SharedMainSt
   return main;
 }
 
-async function tellFailedSync({ error, agentPrompt }: GitSyncFailure): Promise<void> {
+async function tellFailedSync({ error, resultHelp, agentPrompt }: GitSyncFailure): Promise<void> {
   const acknowledge = desktopText('dialog.acknowledge');
   const buttons = agentPrompt
     ? [desktopText('dialog.copyAgentPrompt'), acknowledge]
@@ -173,7 +173,7 @@ async function tellFailedSync({ error, agentPrompt }: GitSyncFailure): Promise<v
   const choice = await ask({
     type: 'error',
     message: desktopText('share.syncFailed'),
-    detail: error || desktopText('share.syncIncomplete'),
+    detail: [resultHelp, error || desktopText('share.syncIncomplete')].join('\n\n'),
     buttons,
     defaultId: lastButton,
     cancelId: lastButton,

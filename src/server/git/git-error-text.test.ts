@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { commandErrorText, syncFailureHelp } from './git-error-text.js';
 import { failedAt, refusal } from './git-step.js';
 
-test('a failure reads as its meaning, then all that Git said', () => {
+test('a failure tells why it stopped, then all that Git said', () => {
   const error = Object.assign(new Error('Command failed: git fetch'), {
     stderr: 'fatal: Could not resolve host: github.com\n',
     stdout: '\n',
@@ -10,7 +10,7 @@ test('a failure reads as its meaning, then all that Git said', () => {
   });
   expect(commandErrorText(error)).toBe(
     [
-      'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
+      'The network or Git remote is temporarily unavailable. Sync has stopped.',
       'fatal: Could not resolve host: github.com',
       'Command failed: git fetch',
       'Restored.',
@@ -29,7 +29,10 @@ test('a writer reads first where their text is, and what to do next', () => {
   const sameName = remark('(add/add): Merge conflict in a.md');
   const otherName = remark('(rename/rename): a.md renamed to b.md in 1 and to c.md in 2.');
   const failures = [
-    [failedAt('fetch', failedCommand('fatal: Could not resolve host: a')), /when you are online/],
+    [
+      failedAt('fetch', failedCommand('fatal: Could not resolve host: a')),
+      /saved on this computer.*Check your connection/,
+    ],
     [
       failedAt('push', failedCommand('! [rejected] f00d -> main (fetch first)')),
       /at the same moment. .* Publish again/,
@@ -60,7 +63,12 @@ test('a writer reads first where their text is, and what to do next', () => {
       /Another program .* try again/,
     ],
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
-    [new Error('Nobody foresaw it'), /saved on this computer.*Try again/],
+    [failedAt('fetch', failedCommand('fatal: Authentication failed')), /sign in to Git again/],
+    [
+      failedAt('add', failedCommand('fatal: a: Permission denied')),
+      /was denied.*saved on this computer.*Try again/,
+    ],
+    [new Error('Nobody foresaw it'), /^Your changes are saved on this computer.*Try again/],
   ] as const;
   for (const [failure, help] of failures) expect(syncFailureHelp(failure)).toMatch(help);
 });

@@ -28,6 +28,12 @@ const STATE_MESSAGES: Readonly<Record<ExternalCommandState, GitSyncMessageKey | 
   invalid_output: 'state.invalidOutput',
 };
 
+/** Where the writer can do something about it, they read that in place of why Git stopped. */
+const STATE_HELP = new Map<ExternalCommandState, GitSyncMessageKey>([
+  [EXTERNAL_COMMAND_STATES.AUTHENTICATION_REQUIRED, 'help.signIn'],
+  [EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE, 'help.remote'],
+]);
+
 const STEP_MEANINGS = new Map<string, GitSyncMessageKey>([
   ['fetch', 'help.remote'],
   ['push', 'help.push'],
@@ -88,20 +94,23 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'commit' && state === EXTERNAL_COMMAND_STATES.NETWORK_UNAVAILABLE) {
     return translate('help.silentCommit');
   }
-  const meaning = STATE_MESSAGES[state] || STEP_MEANINGS.get(step);
+  const meaning = STATE_HELP.get(state) ?? (STATE_MESSAGES[state] ? '' : STEP_MEANINGS.get(step));
   return meaning ? translate(meaning) : '';
 }
 
-/** What the user reads of a failed Git command: what it means, then all that Git said. */
+/** Why Git stopped, where that is known. */
+function reasonOf(error: unknown, language: MessageLanguage): string {
+  const reason = STATE_MESSAGES[externalCommandState(error)];
+  return reason && gitSyncTranslator(language)(reason);
+}
+
+/** Why a Git command stopped, then all that Git said. */
 export function commandErrorText(error: unknown, language: MessageLanguage = {}): string {
-  const stderr = textProperty(error, 'stderr').trim();
-  const message = typeof error === 'string' ? error : textProperty(error, 'message');
   return [
-    meaningOf(error, language),
-    stderr,
+    reasonOf(error, language),
+    textProperty(error, 'stderr').trim(),
     textProperty(error, 'stdout').trim(),
-    // The message of a failed command repeats what it said.
-    message.replace(stderr, '').trim(),
+    typeof error === 'string' ? error : textProperty(error, 'message'),
     textProperty(error, 'corvaneRecovery').trim(),
   ]
     .filter(Boolean)
@@ -116,5 +125,6 @@ export function syncFailureHelp(failure: unknown, language: MessageLanguage = {}
   if (isOwnDecision && reason && !(failure instanceof NoPlaceError)) {
     return translate('help.refused', { reason });
   }
-  return meaningOf(failure, language) || translate('result.help');
+  const stopped = { reason: reasonOf(failure, language) };
+  return meaningOf(failure, language) || translate('result.help', stopped).trim();
 }

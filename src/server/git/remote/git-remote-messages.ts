@@ -4,8 +4,8 @@ import type { MessageLanguage } from '../sync/git-sync-messages.js';
 export const REMOTE_SYNC_MESSAGES = messageCatalog({
   'result.title': ['Remote merge needs attention', '合并远端修改需要处理'],
   'result.help': [
-    'Your text is as you left it, and nothing was merged. Try again in a moment. If it fails again, hand the text below to an AI Agent or to somebody who knows Git.',
-    '你的文字保持原样，没有合并任何内容。请稍后重试；如果仍然失败，请把下面的文字交给 AI Agent 或熟悉 Git 的人处理。',
+    'Nothing was merged. Try again in a moment. Corvane left your local files uncommitted. Copy the prompt only if you want an AI Agent to continue.',
+    '没有合并任何内容，请稍后重试。Corvane 会保留本地文件为未提交状态。只有需要 AI Agent 继续处理时，才复制下面的提示词。',
   ],
   'help.diverged': [
     'Changes of yours wait here to be published, and others have arrived at the remote. Nothing was changed. “Sync and publish” brings both together; if it fails, hand the text below to an AI Agent or to somebody who knows Git.',
@@ -27,13 +27,10 @@ export const REMOTE_SYNC_MESSAGES = messageCatalog({
     'The current worktree is not on a branch, so Corvane cannot check its remote branch.',
     '当前工作树不在分支上，Corvane 无法检查对应的远端分支。',
   ],
-  'error.noOrigin': [
-    'Git remote `origin` is not configured. Your changes are saved on this computer only.',
-    '尚未配置 Git 远端 `origin`。你的修改只保存在本机。',
-  ],
+  'error.noOrigin': ['Git remote `origin` is not configured.', '尚未配置 Git 远端 `origin`。'],
   'error.remoteBranchMissing': [
-    'Remote branch origin/{branch} does not exist yet. The first “Sync and publish” creates it.',
-    '远端分支 origin/{branch} 尚不存在。第一次“同步并发布”时会创建它。',
+    'Remote branch origin/{branch} does not exist yet.',
+    '远端分支 origin/{branch} 尚不存在。',
   ],
   'error.diverged': [
     'The current branch and origin/{branch} have diverged. Corvane did not rewrite either history.',

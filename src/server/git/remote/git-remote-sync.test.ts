@@ -64,7 +64,7 @@ test('a check that cannot be made says why', async () => {
   for (const refresh of [true, false]) {
     expect(await inspectRemoteSync({ repo: { ...repo, branch: 'new' }, refresh })).toMatchObject({
       code: 'no_remote_branch',
-      error: expect.stringMatching(/^Remote branch origin.new does not exist yet/),
+      error: 'Remote branch origin/new does not exist yet.',
       ahead: 1,
     });
   }
@@ -75,7 +75,7 @@ test('a check that cannot be made says why', async () => {
   await user.git('remote', 'remove', 'origin');
   expect(await inspectRemoteSync({ repo })).toMatchObject({
     code: 'check_failed',
-    error: expect.stringMatching(/^Git remote `origin` is not configured/),
+    error: 'Git remote `origin` is not configured.',
   });
 });
 
@@ -92,6 +92,6 @@ test('a remote that takes the connection and says nothing counts as out of reach
     );
   expect(await inspectRemoteSync({ repo: await user.info(), gitRunner: inHaste })).toMatchObject({
     state: 'unavailable',
-    error: expect.stringMatching(/^The remote cannot be reached/),
+    error: expect.stringMatching(/^The network or Git remote is temporarily unavailable/),
   });
 });

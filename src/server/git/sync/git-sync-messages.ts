@@ -9,8 +9,8 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'result.title': ['Sync encountered a problem', '同步遇到异常'],
   'result.newBranch': ['Nothing was published', '没有发布任何内容'],
   'result.help': [
-    'Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, hand it off to an AI Agent or to somebody who knows Git.',
-    '你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请交给 AI Agent 或熟悉 Git 的人处理。',
+    '{reason} Your changes are saved on this computer, but not published. Try again in a moment. If it fails again, copy the prompt and paste it into the AI Agent of your choice, or ask somebody who knows Git.',
+    '{reason}你的修改已保存在本机，但尚未发布。请稍后重试；如果仍然失败，请点击复制提示词，然后粘贴到你选择的 AI Agent 中继续处理，或请熟悉 Git 的人帮忙。',
   ],
   'help.refused': [
     'Your changes are saved on this computer. {reason}',
@@ -39,6 +39,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. The prompt for an AI Agent says why. If they hold a password or a very large file, take that out and publish again. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
     '你的修改已保存在本机，但远端没有接收。给 AI Agent 的提示词说明了原因。如果其中包含密码或过大的文件，请将其移除后再次发布。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
+  ],
+  'help.signIn': [
+    'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
+    '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
   ],
   'help.remote': [
     'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',
@@ -82,12 +86,12 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '发布期间又有文件保存，因此尚未发布。请再次发布。',
   ],
   'error.rebaseAbortSucceeded': [
-    'Corvane changed nothing in the repository: the local commit and all files are as they were.',
-    'Corvane 没有改动仓库：本地提交和文件都保持原样。',
+    'Corvane exited the failed rebase automatically and restored the local commit and files.',
+    'Corvane 已自动退出失败的 rebase，本地提交和文件已恢复。',
   ],
   'error.rebaseAbortFailed': [
-    'Corvane could not put all files back as they were. Do not continue syncing; hand it off to an AI Agent.',
-    'Corvane 无法将全部文件恢复原样；请不要继续同步，直接交给 AI Agent 处理。',
+    'Corvane could not exit the rebase automatically. Do not continue syncing; hand it off to an AI Agent.',
+    'Corvane 无法自动退出 rebase；请不要继续同步，直接交给 AI Agent 处理。',
   ],
   'error.headChanged': [
     'Somebody else, perhaps an AI Agent, committed to this branch while you were publishing, so nothing has been published yet. Publish again.',
@@ -139,36 +143,36 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '尚未配置 Git 远端 `origin`。请从 GitHub 克隆仓库，或先添加 origin 远端。',
   ],
   'state.unavailable': [
-    'Git was not found. Your changes are saved on this computer; install Git to publish them.',
-    '未检测到 Git。你的修改已保存在本机；安装 Git 后即可发布。',
+    'Git was not found. Sync has stopped.',
+    '未检测到 Git 命令，当前同步已停止。',
   ],
   'state.permissionDenied': [
-    'Access to Git or the repository was denied. Your changes are saved on this computer; ask for access, then try again.',
-    'Git 命令或仓库访问被拒绝。你的修改已保存在本机；请先取得访问权限，然后重试。',
+    'Access to Git or the repository was denied. Sync has stopped.',
+    'Git 命令或仓库访问被拒绝，当前同步已停止。',
   ],
   'state.unsupported': [
-    'The installed Git is too old for this. Your changes are saved on this computer; install a newer Git to publish them.',
-    '本机 Git 版本过旧。你的修改已保存在本机；安装较新的 Git 后即可发布。',
+    'The installed Git does not support a command required for sync.',
+    '本机 Git 不支持当前同步所需的命令能力。',
   ],
   'state.invalidContext': [
-    'This folder is no longer a usable Git worktree. Its files are as you left them; open the repository again.',
-    '此目录已经不是可用的 Git 工作区。文件保持原样；请重新打开仓库。',
+    'The current directory is no longer a usable Git worktree.',
+    '当前目录已经不是可用的 Git 工作区。',
   ],
   'state.authenticationRequired': [
-    'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
-    '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
+    'Git authentication failed. Sync has stopped.',
+    'Git 身份验证未通过，当前同步已停止。',
   ],
   'state.networkUnavailable': [
-    'The remote cannot be reached. Your changes are saved on this computer; try again when you are online.',
-    '无法连接远端。你的修改已保存在本机；请在联网后重试。',
+    'The network or Git remote is temporarily unavailable. Sync has stopped.',
+    '网络或 Git 远端暂时不可用，当前同步已停止。',
   ],
   'state.interrupted': [
-    'Git was interrupted before it had finished. Your changes are saved on this computer; try again.',
-    'Git 命令在完成前被中断。你的修改已保存在本机；请重试。',
+    'The Git command was interrupted before it completed. Sync has stopped.',
+    'Git 命令在完成前被中断，当前同步已停止。',
   ],
   'state.invalidOutput': [
-    'Git gave an answer that Corvane does not understand. Your changes are saved on this computer; try again.',
-    'Git 返回了 Corvane 无法识别的结果。你的修改已保存在本机；请重试。',
+    'Git returned a result that Corvane could not recognize. Sync has stopped.',
+    'Git 返回了 Corvane 无法识别的结果，当前同步已停止。',
   ],
   'prompt.title': ['Please resolve this Corvane sync failure:', '请处理 Corvane 同步失败：'],
   'prompt.repository': ['Repository: {repo}', '仓库：{repo}'],

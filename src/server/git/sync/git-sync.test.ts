@@ -301,7 +301,7 @@ describe('with new commits on the remote', () => {
     expect(result).toMatchObject({ ok: false, step: 'rebase remote' });
     expect(result).toHaveProperty(
       'error',
-      expect.stringMatching(/CONFLICT .* README\.md[^]*all files are as they were\.$/),
+      expect.stringMatching(/CONFLICT .* README\.md[^]*restored the local commit and files\.$/),
     );
     expect(await user.read('README.md')).toBe('ours');
     expect(await user.git('status', '--porcelain')).toBe('');

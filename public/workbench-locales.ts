@@ -372,12 +372,12 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'help.telemetry.title': ['Basic usage analytics', '基础使用统计'],
   'help.telemetry.1': [
-    'Official builds may send basic usage data: a random installation ID, the device name, app and system versions, launches, active time, update results, and how often features are used.',
-    '官方构建可能会发送基础使用数据：随机生成的安装 ID、设备名称、应用与系统版本、启动次数、活跃时长、更新结果和各功能的使用次数。',
+    'Official builds may send basic usage data: a random installation ID, app and system versions, launches, active time, update results, and how often features are used.',
+    '官方构建可能会发送基础使用数据：随机生成的安装 ID、应用与系统版本、启动次数、活跃时长、更新结果和各功能的使用次数。',
   ],
   'help.telemetry.2': [
     'Document contents, file names, paths, repository names, and search text are never sent. Development and community builds send nothing.',
-    '文档内容、文件名、路径、仓库名和搜索词一概不会发送。设备名称只随偶尔上报的安装记录发送，不会用来识别使用行为。开发构建和社区构建不发送任何数据。',
+    '文档内容、文件名、路径、仓库名和搜索词一概不会发送。开发构建和社区构建不发送任何数据。',
   ],
   'help.visibility.default': ['Shown by default', '默认显示'],
   'help.visibility.onDemand': ['Shown when relevant', '按需显示'],

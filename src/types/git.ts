@@ -28,7 +28,7 @@ export interface GitStatusPayload {
 export interface PublicationConsent {
   /** The branch that was named. No other one is published. */
   readonly branch?: string | undefined;
-  /** They agreed that the origin gets this branch. */
+  /** False for whoever is to be asked first where the origin does not have the branch. */
   readonly createsBranch?: boolean | undefined;
 }
 

@@ -97,11 +97,11 @@ test('a workflow on a detached HEAD gets a branch first', async () => {
   await server.git('switch', '--quiet', '--detach');
   await writeFile(path.join(server.root, 'new.md'), '');
   const branch: unknown = expect.stringMatching(/^corvane\/detached-/);
-  const refused = await server.post('/api/git-sync', { allChanges: true });
+  const asking = { allChanges: true, createsBranch: false };
+  const refused = await server.post('/api/git-sync', asking);
   expect(refused.json()).toMatchObject({ newBranch: { name: branch }, branchCreated: true });
-  const made = await server.git('branch', '--show-current');
-  const agreed = { allChanges: true, branch: made, createsBranch: true };
-  expect((await server.post('/api/git-sync', agreed)).json()).toMatchObject({ ok: true, branch });
+  const answer = await server.post('/api/git-sync', { allChanges: true });
+  expect(answer.json()).toMatchObject({ ok: true, branch });
   expect((await server.post('/api/git-sync')).json()).toMatchObject({
     branch,
     branchCreated: false,

@@ -124,7 +124,7 @@ export const gitRoutes: RouteTable = {
         note: textField(body['note']),
         allChanges: body['allChanges'] === true,
         branch: textField(body['branch']),
-        createsBranch: body['createsBranch'] === true,
+        createsBranch: body['createsBranch'] !== false,
       }),
     ),
 
@@ -176,8 +176,7 @@ export const gitRoutes: RouteTable = {
       requireEditableRequest(request, repo);
       // Whoever is asked whether to publish for a link is told the branch in the same question.
       const branch = url.searchParams.get('branch') ?? '';
-      const consent = { branch, createsBranch: branch !== '' };
-      const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner, ...consent });
+      const result = await publishCorvaneShareLink({ repo, file, locale, gitRunner, branch });
       sendJson(response, result.ok ? 200 : 409, result);
     } catch (error) {
       sendJson(response, 409, {

@@ -1,4 +1,4 @@
-import type { NewBranch, PublicationConsent, SyncedFiles } from '../../../../src/types/git.js';
+import type { NewBranch, SyncedFiles } from '../../../../src/types/git.js';
 import { remoteRecordAfter } from '../../../remote-record.js';
 import { recordTelemetryFeature } from '../../../telemetry.js';
 import { showAppDialog } from '../../core/dialog.js';
@@ -71,20 +71,21 @@ async function askForNewBranch(
 }
 
 async function publish(askedAt: number): Promise<SyncAnswer> {
-  const publishTo = async (consent: PublicationConsent) => {
+  const publishTo = async (branch: string, createsBranch = false) => {
     await flushPendingSourceSync();
-    return postWorkflow<SyncedFiles>('/api/git-sync', { allChanges: true, ...consent });
+    const request = { allChanges: true, branch, createsBranch };
+    return postWorkflow<SyncedFiles>('/api/git-sync', request);
   };
   try {
-    const answer = await publishTo({ branch: state.currentRepoBranch });
+    const answer = await publishTo(state.currentRepoBranch);
     const newBranch = answer.ok ? undefined : answer.newBranch;
     if (!newBranch) return answer;
     const { name: branch } = newBranch;
     const isExpected = await untilNobodyIsDisturbed(askedAt);
     // The question waits for whoever writes, and an agent may have left the branch by then.
-    if (branch !== state.currentRepoBranch) return await publishTo({ branch });
+    if (branch !== state.currentRepoBranch) return await publishTo(branch);
     if (!(await askForNewBranch(newBranch, isExpected))) return answer;
-    return await publishTo({ branch, createsBranch: true });
+    return await publishTo(branch, true);
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || t('error.sync') };
   }

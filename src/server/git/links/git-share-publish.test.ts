@@ -76,13 +76,14 @@ test('for a link, too, the origin gets a branch only when its name was agreed to
   await runGitCommand(originRoot, ['branch', '--move', 'main', 'trunk']);
   await user.write(file, 'edited\n');
   const share = { repo: await user.info(), file };
-  expect(await publishCorvaneShareLink(share)).toMatchObject({ newBranch: { name: 'main' } });
-  const other = { branch: 'trunk', createsBranch: true };
+  const asking = { ...share, createsBranch: false };
+  expect(await publishCorvaneShareLink(asking)).toMatchObject({ newBranch: { name: 'main' } });
+  const other = { branch: 'trunk' };
   expect(await publishCorvaneShareLink({ ...share, ...other })).toMatchObject({
     step: 'head changed',
   });
   expect(await user.git('ls-remote', '--heads', 'origin')).toMatch(/^\S+\trefs\/heads\/trunk$/);
-  const agreed = { branch: 'main', createsBranch: true };
+  const agreed = { branch: 'main' };
   expect(await publishCorvaneShareLink({ ...share, ...agreed })).toMatchObject({ published: true });
 });
 

@@ -39,13 +39,13 @@ test('pushes only what the remote lacks', async () => {
   expect(await publish(user)).toEqual({ result: published, pushes: 0 });
 });
 
-test('a new branch needs consent, and gets its upstream', async () => {
+test('a new branch gets its upstream, and waits for whoever is to be asked first', async () => {
   const { user } = await useGitFixture();
   await user.git('switch', '--quiet', '--create', 'draft');
   const question = { newBranch: { name: 'draft', commits: 0 } };
-  expect(await publish(user)).toMatchObject({ result: question, pushes: 0 });
-  const consent = { branch: 'draft', createsBranch: true };
-  expect(await publish(user, consent)).toMatchObject({ result: { ok: true }, pushes: 1 });
+  const asking = { createsBranch: false };
+  expect(await publish(user, asking)).toMatchObject({ result: question, pushes: 0 });
+  expect(await publish(user)).toMatchObject({ result: { ok: true }, pushes: 1 });
   expect(await user.git('rev-parse', '--abbrev-ref', '@{upstream}')).toBe('origin/draft');
 });
 

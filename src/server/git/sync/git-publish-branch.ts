@@ -36,7 +36,7 @@ export async function publishCurrentBranch({
   gitRunner = runGitCommand,
   operationPathExists,
   branch: named,
-  createsBranch = false,
+  createsBranch = true,
   ...language
 }: PublishBranchOptions): Promise<GitSyncResult> {
   const translate = gitSyncTranslator(language);

@@ -123,7 +123,7 @@ describe('publishing', () => {
     expect(longest).toBeLessThan(2 ** 15);
   });
 
-  test('the origin gets a new branch only when somebody agreed to it', async () => {
+  test('the origin gets a new branch, but only with consent where somebody is to be asked', async () => {
     const { user } = await useGitFixture({ files: namedHead });
     // As in a clone of one branch, which remembers no other.
     await user.git('config', 'remote.origin.fetch', '+refs/heads/main:refs/remotes/origin/main');
@@ -131,11 +131,12 @@ describe('publishing', () => {
     await user.commit({ 'unfinished.md': '' }, 'By an agent');
     await user.write('a.md', 'one');
     const question = { ok: false, newBranch: { name: 'fix/#1', commits: 1 }, files: ['a.md'] };
-    expect(await sync(user)).toMatchObject(question);
+    const asking = { allChanges: true, createsBranch: false };
+    expect(await sync(user, asking)).toMatchObject(question);
     expect(await user.git('ls-remote', '--heads', 'origin')).not.toContain('fix');
     expect(await user.git('status', '--porcelain')).toBe('?? a.md');
 
-    const agreed = { allChanges: true, branch: 'fix/#1', createsBranch: true };
+    const agreed = { allChanges: true, branch: 'fix/#1' };
     expect(await sync(user, agreed)).toMatchObject({ ok: true, branch: 'fix/#1' });
     expect(await user.git('config', 'branch.fix/#1.merge')).toBe('refs/heads/fix/#1');
     await user.write('a.md', 'two');
@@ -160,7 +161,8 @@ describe('publishing', () => {
       colleague.git('push', '--quiet', '--delete', 'origin', 'draft'),
     );
     expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: false, step: 'push' });
-    expect(await sync(user)).toMatchObject({ newBranch: { name: 'draft', commits: 2 } });
+    const asking = { allChanges: true, createsBranch: false };
+    expect(await sync(user, asking)).toMatchObject({ newBranch: { name: 'draft', commits: 2 } });
     expect(await user.git('ls-remote', '--heads', 'origin')).not.toContain('draft');
   });
 
@@ -182,7 +184,7 @@ describe('publishing', () => {
     await user.git('switch', '--quiet', '--orphan', 'fresh');
     expect(await sync(user)).toMatchObject({ error: 'There are no local file changes to sync.' });
     await user.write('a.md', 'a');
-    const result = await sync(user, { allChanges: true, createsBranch: true });
+    const result = await sync(user);
     expect(result).toMatchObject({ ok: true, files: ['a.md'], remainingChanges: false });
     expect(await user.git('log', '--format=%s', '@{upstream}')).toBe('Sync Corvane files');
   });
@@ -433,12 +435,11 @@ describe('a commit that did not reach the remote', () => {
       mode: 0o755,
     });
     const publish = async () => {
-      const options = { allChanges: true, createsBranch: true };
       await user.write('password.md', '');
-      expect(await sync(user, options)).toMatchObject({ step: 'push' });
+      expect(await sync(user)).toMatchObject({ step: 'push' });
       await rm(path.join(user.root, 'password.md'));
       await user.write('a.md', await user.git('branch', '--show-current'));
-      expect(await sync(user, options)).toMatchObject({ ok: true });
+      expect(await sync(user)).toMatchObject({ ok: true });
     };
     const byHand = await user.commit({ 'b.md': '' }, 'By hand');
     await publish();
@@ -535,10 +536,9 @@ describe('a commit that did not reach the remote', () => {
       await writeFile(hook, '#!/bin/sh\nexit 1\n', { mode: 0o755 });
       await user.git('switch', '--quiet', '--force-create', branch);
       await user.write('a.md', '');
-      const options = { allChanges: true, createsBranch: true };
-      expect(await sync(user, options)).toMatchObject({ step: 'push' });
+      expect(await sync(user)).toMatchObject({ step: 'push' });
       await rm(hook);
-      expect(await sync(user, options)).toMatchObject({ ok: true });
+      expect(await sync(user)).toMatchObject({ ok: true });
     },
   );
 

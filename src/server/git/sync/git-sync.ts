@@ -113,7 +113,7 @@ export async function syncSelectedFiles({
   syncGuard = createGitSyncGuard({ repo, gitRunner }),
   operationPathExists,
   branch,
-  createsBranch = false,
+  createsBranch = true,
   ...language
 }: SyncOptions): Promise<SyncedFiles | GitSyncFailure> {
   const translate = gitSyncTranslator(language);

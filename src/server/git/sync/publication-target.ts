@@ -43,7 +43,7 @@ export function assertNamedBranch(
   if (named && named !== checkedOut) throw checkoutChanged(named, checkedOut, language);
 }
 
-/** An origin without any branch waits for its first one. In any other, people agree to a new one. */
+/** An origin without any branch waits for its first one. */
 export async function assertMayCreateBranch(
   { repo, createsBranch, ...language }: PublicationContext,
   gitRunner: GitRunner,

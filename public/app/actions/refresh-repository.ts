@@ -89,7 +89,7 @@ export async function loadTree({
   // To read a long answer takes a while, and to show it too: keys come in between.
   await new Promise((resolve) => setTimeout(resolve));
   if (!force) await untilNothingIsPressed();
-  if (!answer.ok) throw new Error(answer.error);
+  if (!answer.ok) throw new Error(`Unable to load repository tree: ${answer.error}`);
   const { tree } = answer.data;
   if (!Array.isArray(tree)) throw new Error('Repository tree response is invalid');
   if (askedAt < shownTreeAskedAt) return;

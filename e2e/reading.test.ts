@@ -66,7 +66,9 @@ test('a link that leads to no file of the repository says so', async () => {
   };
   const { page } = await openWorkbench({ files });
   await page.click('text=Issues');
-  await page.waitForSelector('#copy-toast:has-text("There is no file ../../issues")');
+  await page.waitForSelector(
+    '#copy-toast:has-text("Could not open target: There is no file ../../issues")',
+  );
   await page.click('text=texts');
   await page.waitForSelector('#copy-toast:has-text("There is no file docs")');
 });

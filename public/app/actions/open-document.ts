@@ -35,6 +35,10 @@ export interface DocumentTarget {
  */
 type DocumentLoad = 'shown' | 'gone' | 'failed' | null;
 
+function tellMissingTarget(path: string): void {
+  showCopyToast(t('error.openTarget', { message: t('document.gone', { path }) }));
+}
+
 /** Tells why a document does not come, and closes the tabs of a file that has gone. */
 function endFailedLoad(path: string, refusal: ApiRefusal): 'gone' | 'failed' {
   if (!isFileMissing(refusal)) {
@@ -42,7 +46,7 @@ function endFailedLoad(path: string, refusal: ApiRefusal): 'gone' | 'failed' {
     showCopyToast(status === 0 ? message : t('error.openTarget', { message }));
     return 'failed';
   }
-  showCopyToast(t('document.gone', { path }));
+  tellMissingTarget(path);
   // What the page shows of the file may be all that is left of it.
   if (path !== state.currentDocument?.path) {
     const remaining = removeDocumentTabPath({ ...currentTabStrip(), filePath: path });
@@ -103,7 +107,7 @@ export async function navigateDocumentLocation(
   const location = { path, hash };
   // No tab leads out of the repository, as "../../issues" does.
   if (!navigateDocumentTab({ tabs: [], location }).location) {
-    showCopyToast(t('document.gone', { path }));
+    tellMissingTarget(path);
     return 'failed';
   }
   const navigate = () => navigateDocumentTab({ ...currentTabStrip(), location, behavior });

@@ -166,7 +166,7 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await eventually(agenda).toContain('Next week ');
 });
 
-test('what did not fit is merged at the next check after its writer has taken it back', async () => {
+test('what did not fit waits for its writer, who merges it after taking it back', async () => {
   const { ann, bob } = await openTwo({ 'README.md': '# Team notes\n' });
   await ann.write('README.md', '# Our notes\n');
   await publishAll(ann);
@@ -178,6 +178,7 @@ test('what did not fit is merged at the next check after its writer has taken it
   await bob.write('README.md', '# Team notes\n');
   await eventually(() => bob.publish.textContent()).toBe('Check now');
   await check();
+  await merge.click();
   await bob.page.waitForSelector('#document-content h1:text-is("Our notes")');
   await merge.waitFor({ state: 'hidden' });
 });

@@ -34,30 +34,19 @@ import { clearRemoteAutoMergeFailure, reconcileRemoteAutoMergeFailure } from './
 /** The text whose writer has asked for what others did: until they write on, it may change. */
 let awaitingRevision = -1;
 
-/** Whether the last merge failed for words that may be other ones at the next check. */
-let hasConflict = false;
-
 function clearAutomaticRemoteMergeTimer(): void {
   if (state.remoteSyncAutoMergeTimer !== null) clearTimeout(state.remoteSyncAutoMergeTimer);
   state.remoteSyncAutoMergeTimer = null;
 }
 
-interface MergeAttempt {
-  /** Try also what did not fit the last time: somebody may have taken their words back. */
-  readonly retriesConflict?: boolean;
-}
-
 /** Tries again later, if the remote is still the same by then. */
-function scheduleAutomaticRemoteMerge(
-  delayMs = AUTOMATIC_REMOTE_MERGE_IDLE_MS,
-  attempt: MergeAttempt = {},
-): void {
+function scheduleAutomaticRemoteMerge(delayMs = AUTOMATIC_REMOTE_MERGE_IDLE_MS): void {
   const key = currentRemoteAutoMergeKey();
   if (key === '') return;
   clearAutomaticRemoteMergeTimer();
   state.remoteSyncAutoMergeTimer = window.setTimeout(() => {
     state.remoteSyncAutoMergeTimer = null;
-    if (key === currentRemoteAutoMergeKey()) void prepareAutomaticRemoteMerge(attempt);
+    if (key === currentRemoteAutoMergeKey()) void prepareAutomaticRemoteMerge();
   }, delayMs);
 }
 
@@ -104,7 +93,6 @@ export async function handleRemoteMergeFailure(
 ): Promise<void> {
   if (automaticRemoteMergeFailureIsBlocking(failure)) {
     state.remoteSyncAutoMergeBlockedKey = key;
-    hasConflict = failure.code === 'conflict';
     // It no longer happens by itself when the writer leaves.
     state.remoteSyncAutoMergeDeferredKey = '';
   } else {
@@ -115,11 +103,9 @@ export async function handleRemoteMergeFailure(
 }
 
 /** One attempt: save, let the server try it out, and apply it. Never fails. */
-export async function prepareAutomaticRemoteMerge(attempt: MergeAttempt = {}): Promise<void> {
+export async function prepareAutomaticRemoteMerge(): Promise<void> {
   await untilNothingIsPressed();
-  const { shouldAutoMerge, canMergeRemote } = currentRemoteSyncDecision();
-  const mayFitNow = attempt.retriesConflict && hasConflict && canMergeRemote;
-  if (!shouldAutoMerge && !mayFitNow) return;
+  if (!currentRemoteSyncDecision().shouldAutoMerge) return;
   const key = currentRemoteAutoMergeKey();
   if (state.remoteSyncPreparedMerge?.key === key) {
     await applyPreparedAutomaticRemoteMerge();
@@ -132,7 +118,7 @@ export async function prepareAutomaticRemoteMerge(attempt: MergeAttempt = {}): P
     idleMs: AUTOMATIC_REMOTE_MERGE_IDLE_MS,
   });
   if (pause > 0) {
-    scheduleAutomaticRemoteMerge(pause, attempt);
+    scheduleAutomaticRemoteMerge(pause);
     return;
   }
   try {
@@ -170,7 +156,6 @@ async function prepareMerge(key: string, isCurrent: () => boolean): Promise<Prep
     await handleRemoteMergeFailure(answer, key);
     return null;
   }
-  state.remoteSyncAutoMergeBlockedKey = '';
   if (token === '') {
     clearRemoteAutoMergeFailure();
     return null;

@@ -59,7 +59,7 @@ export async function loadRemoteSyncStatus(failure?: RemoteAnswer): Promise<void
     await loadGitStatus();
     return isSameWorktree();
   });
-  if (isCurrent) await prepareAutomaticRemoteMerge({ retriesConflict: true });
+  if (isCurrent) await prepareAutomaticRemoteMerge();
 }
 
 /**

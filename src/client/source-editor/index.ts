@@ -180,13 +180,10 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       isDocumentEdited.of(isEditing),
       EditorView.contentAttributes.of({ 'aria-label': options.label ?? '' }),
       waitingPlaces,
-      EditorView.domEventHandlers({
-        keydown({ key, metaKey, ctrlKey, altKey }) {
-          if (key !== '/' || metaKey || ctrlKey || altKey || !isEditing()) return;
-          if (!areKeysForText(view.state)) return;
-          // The list is about the text with the "/".
-          setTimeout(() => startCompletion(view));
-        },
+      EditorView.inputHandler.of((_view, _from, _to, text) => {
+        // By the letter: an input method does not tell which key it was.
+        if (text === '/' && isEditing()) setTimeout(() => startCompletion(view));
+        return false;
       }),
       pasteThroughPage(options),
       selectionStaysUntilDragged,

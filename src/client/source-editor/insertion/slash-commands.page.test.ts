@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { openEditor } from '../testing/editor-page.js';
 
 const list = () => document.querySelector('.cm-tooltip-autocomplete li[aria-selected]');
@@ -19,6 +19,22 @@ test('a typed command becomes what it stands for', async () => {
   await expect.poll(() => editor.getValue()).toBe('> ');
   await userEvent.keyboard('said');
   expect(editor.getValue()).toBe('> said');
+});
+
+test('an input method opens the list with its "/", too', async () => {
+  const { editor } = await openEditor('');
+  editor.focus();
+  // No key tells of the letter.
+  document.execCommand('insertText', false, '/');
+  await expect.poll(list).not.toBe(null);
+  await userEvent.keyboard('{Escape}');
+  // Letters that it takes back leave the "/" before the cursor.
+  for (const text of ['ni', '']) {
+    const end = text.length;
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(list()).toBe(null);
 });
 
 test.each([

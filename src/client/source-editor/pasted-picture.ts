@@ -9,19 +9,10 @@ export function clipboardImageFile(clipboard: DataTransfer | null): File | null 
   return Array.from(clipboard.files).find(({ type }) => IMAGE_TYPE.test(type)) ?? null;
 }
 
-/** Whether a text beside a picture says no more than where that came from. */
-function isNameOf(picture: File, text: string, html: string): boolean {
-  const name = text.trim();
-  if (name === '' || name === picture.name || name.endsWith(`/${encodeURI(picture.name)}`))
-    return true;
-  const copied = new DOMParser().parseFromString(html, 'text/html');
-  return copied.querySelector('img')?.getAttribute('src') === name;
-}
-
-/** The picture on the clipboard, or of a drag, if that is all there is. */
+/** The picture on the clipboard, or of a drag, unless it only shows copied words. */
 export function pictureIn(data: DataTransfer | null): File | null {
   const picture = clipboardImageFile(data);
-  const [text = '', html = ''] = ['text/plain', 'text/html'].map((type) => data?.getData(type));
-  // Programs for tables and texts put a picture of what was copied beside it.
-  return picture && isNameOf(picture, text, html) ? picture : null;
+  // Programs for tables and texts put one beside what was copied.
+  const copied = new DOMParser().parseFromString(data?.getData('text/html') ?? '', 'text/html');
+  return copied.body.textContent.trim() === '' ? picture : null;
 }

@@ -39,9 +39,10 @@ test.each([
   ['a\tb', '<table><td>a<td>b</table>', 'a\tb'],
   ['a.png', '', '<a.png>\n'],
   ['file:///home/ann/a.png', '', '<a.png>\n'],
+  ['What the picture shows', '', '<a.png>\n'],
   [ADDRESS, `<meta charset="utf-8"><img src="${ADDRESS}">`, '<a.png>\n'],
 ])(
-  'pastes %j with a picture beside it as text, unless it only names the picture',
+  'pastes %j with a picture beside it as text only where it was copied from a document',
   async (...row) => {
     const [text, html, result] = row;
     const page = await openEditor('', { onPasteImage: () => '<a.png>' });

@@ -71,8 +71,7 @@ export async function launchAndConfirmMacApp(
   const app = await startDetachedProcess(executable, args, { env: environment });
   await wait(confirmationMs);
   if (app.exitCode === null && app.signalCode === null) return;
-  // Whoever clicked it in the Dock may have been quicker: a second start ends at once, without an error.
-  if (app.exitCode === 0) return;
+  // Whoever clicked it in the Dock may have been quicker: a second start ends at once.
   const others = await runningMacAppProcessIds(appPath, { excludedProcessIds: [process.pid], run });
   if (others.length > 0) return;
   throw new Error('The internal Corvane App exited before startup confirmation.');

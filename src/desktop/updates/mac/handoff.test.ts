@@ -245,14 +245,8 @@ test.each([
   expect(developmentHandoff === undefined).toBe(isInstalled);
 });
 
-test('a build that ends without an error has left the field to another start', async () => {
-  const handoff = await useHandoff({ script: 'exit 0' });
-  await install((await prepareMacDevelopmentHandoffUpdate(handoff)).readyFile, macTools);
-  expect(await installedInfo(handoff)).toContain('3.0.2');
-});
-
-test('a build that ends at once gives way to the old one', async () => {
-  const handoff = await useHandoff({ script: 'exit 3' });
+test.each([0, 3])('a build that ends at once with %i gives way to the old one', async (code) => {
+  const handoff = await useHandoff({ script: `exit ${code}` });
   const { readyFile } = await prepareMacDevelopmentHandoffUpdate(handoff);
   // On a busy machine it takes a while until it has begun and ended.
   await expect(install(readyFile, macTools, { confirmationMs: 1000 })).rejects.toThrow(

@@ -132,6 +132,49 @@ test('finds what is shown, in every mode and where nobody has read yet', async (
   await page.locator('.json-tree-value.is-string >> nth=-1').waitFor();
 });
 
+test('a search for what is not there leaves the reader where they are', async () => {
+  const lines = Array.from({ length: 200 }, (_, index) => `Line ${index}.\n`);
+  const { page, write } = await openWorkbench({ files: { 'README.md': lines.join('\n') } });
+  for (const [mode, text] of [
+    ['preview', '#document-content'],
+    ['live', '.cm-scroller'],
+  ] as const) {
+    await page.click(`#mode-${mode}`);
+    const scroller = page.locator(text);
+    await scroller.evaluate((pane) => pane.scrollTo(0, 2000));
+    await page.keyboard.press('Control+f');
+    // Its first letters are found at the top.
+    await page.keyboard.type('lima');
+    await page.waitForSelector('#document-search.has-no-results');
+    await page.keyboard.press('Escape');
+    await page.waitForSelector('#document-search', { state: 'hidden' });
+    await expect.poll(() => scroller.evaluate((pane) => pane.scrollTop)).toBeGreaterThan(1900);
+
+    // What is saved meanwhile changes nothing of that.
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('lin');
+    await page.waitForSelector('#document-search-count:text-is("1 / 200")');
+    await write('README.md', `Seen in ${mode}.\n\n${lines.join('\n')}`);
+    await page.locator(text).getByText(`Seen in ${mode}.`).waitFor();
+    await page.keyboard.type('k');
+    await expect.poll(() => scroller.evaluate((pane) => pane.scrollTop)).toBeGreaterThan(1900);
+    await page.keyboard.press('Escape');
+
+    // Nor does it lead back from where they have gone since.
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('lin');
+    await page.waitForSelector('#document-search-count:text-is("1 / 200")');
+    await scroller.hover();
+    await page.mouse.wheel(0, 500);
+    await expect.poll(() => scroller.evaluate((pane) => pane.scrollTop)).toBeGreaterThan(400);
+    await page.keyboard.type('k');
+    await page.waitForSelector('#document-search.has-no-results');
+    await page.keyboard.press('Escape');
+    await page.waitForSelector('#document-search', { state: 'hidden' });
+    expect(await scroller.evaluate((pane) => pane.scrollTop)).toBeLessThan(1000);
+  }
+});
+
 test('Live mode shows what was found also in a wide table and a long component', async () => {
   const cells = Array.from({ length: 20 }, (_, index) => `column-number-${index}`).join(' | ');
   const rows = Array.from({ length: 60 }, () => `| ${cells} | |`);

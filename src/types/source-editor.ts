@@ -169,6 +169,8 @@ export interface SourceEditor {
   /** With `keepsCursor` the line is as far up as the cursor allows that is to stay in sight. */
   scrollToLine(lineNumber: number, options?: { readonly keepsCursor?: boolean }): void;
   visibleLine(): number | null;
+  /** The function that comes back leads to what is in sight now. */
+  keepPlace(): () => void;
   isCursorInSight(): boolean;
   /** Keys must not change what nobody sees: puts a cursor elsewhere into the first visible words. */
   bringCursorIntoSight(): void;

@@ -11,7 +11,7 @@ import {
 } from './find-marks.js';
 import { focusActiveDocumentSurface } from './focus.js';
 import { readWholeDocument } from './gradual-layout.js';
-import { showPlace } from './place.js';
+import { showPlace, showScrollTop } from './place.js';
 import { makeAllContent } from './previews/late-content.js';
 import { isEditingModeName } from './view-mode.js';
 
@@ -26,6 +26,12 @@ const {
   documentSearchPrevious,
   documentSearchNext,
 } = elements;
+
+/** Leads back to where the reader was before the first letters of a search were found elsewhere. */
+let returnToReader: (() => void) | null = null;
+
+/** The mode and the document that a search goes through. */
+let searchedText = '';
 
 const searchedEditor = () => (isEditingModeName(state.mode) ? state.sourceEditor : null);
 
@@ -100,8 +106,6 @@ function showMatches(reveal: boolean): void {
     const ranges = matches.flatMap(({ range }) => range ?? []);
     highlight(documentContent, ranges, ranges[index]);
     if (reveal) revealInPreview();
-  } else if (state.documentSearchQuery !== '') {
-    editor?.setSearchMatches([], -1, { reveal });
   }
   updateDocumentSearchControls();
 }
@@ -116,6 +120,16 @@ function findMatches(): typeof state.documentSearchMatches {
   return findTextRanges(documentContent, query);
 }
 
+/** Whoever goes elsewhere while they search goes on from there. */
+export function stayWithReader(): void {
+  returnToReader = null;
+}
+
+function keepReader(): () => void {
+  const { scrollTop } = documentContent;
+  return searchedEditor()?.keepPlace() ?? (() => showScrollTop(scrollTop));
+}
+
 /** Looks again in a text that has changed; the current match stays unless it is gone. */
 export function refreshDocumentSearch({ restart = false, reveal = false } = {}): void {
   if (documentSearch.hidden) return;
@@ -124,6 +138,14 @@ export function refreshDocumentSearch({ restart = false, reveal = false } = {}):
   const isMatch = !restart && index >= 0 && index < matches.length;
   state.documentSearchMatches = matches;
   state.documentSearchIndex = isMatch ? index : Math.min(0, matches.length - 1);
+  const text = `${state.mode} ${state.currentDocument?.path}`;
+  if (text !== searchedText) returnToReader = null;
+  searchedText = text;
+  if (restart && matches.length > 0) returnToReader ??= keepReader();
+  else if (restart && state.documentSearchQuery !== '') {
+    returnToReader?.();
+    returnToReader = null;
+  }
   showMatches(reveal);
 }
 
@@ -146,6 +168,7 @@ export function moveDocumentSearch(direction: 1 | -1): void {
   const { documentSearchIndex: index, documentSearchMatches: matches } = state;
   if (matches.length === 0) return;
   state.documentSearchIndex = nextSearchIndex(index, matches.length, direction);
+  returnToReader = null;
   showMatches(true);
 }
 
@@ -173,6 +196,7 @@ export function closeDocumentSearch({ restoreFocus = true } = {}): void {
   state.documentSearchMatches = [];
   state.documentSearchIndex = -1;
   state.documentSearchTelemetryActive = false;
+  returnToReader = null;
   updateDocumentSearchControls();
   const returnTo = state.documentSearchReturnFocus;
   state.documentSearchReturnFocus = null;

@@ -55,7 +55,12 @@ import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
 import { attachEarlyKeys } from '../document/early-keys.js';
-import { closeDocumentSearch, moveDocumentSearch, searchDocument } from '../document/find.js';
+import {
+  closeDocumentSearch,
+  moveDocumentSearch,
+  searchDocument,
+  stayWithReader,
+} from '../document/find.js';
 import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
@@ -238,6 +243,9 @@ export function wireEvents(): void {
   elements.documentSearchPrevious.addEventListener('click', () => moveDocumentSearch(-1));
   elements.documentSearchNext.addEventListener('click', () => moveDocumentSearch(1));
   elements.documentSearchClose.addEventListener('click', () => closeDocumentSearch());
+  for (const type of ['wheel', 'pointerdown', 'touchstart', 'keydown']) {
+    elements.documentBody.addEventListener(type, stayWithReader, { capture: true, passive: true });
+  }
 
   attachEarlyKeys();
   elements.sourceEditor.addEventListener('keydown', noteKey, { capture: true });

@@ -259,13 +259,12 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
 
     findMatches: (query) => findTextMatches(view.state.doc.toString(), query),
     setSearchMatches(matches, activeIndex, { reveal = false } = {}) {
-      const active = matches[activeIndex];
-      // After a vain search the writer goes on at the cursor.
-      const place = active
-        ? EditorView.scrollIntoView(active.from, { y: 'center' })
-        : EditorView.scrollIntoView(view.state.selection.main.head);
+      const active = reveal ? matches[activeIndex] : undefined;
       view.dispatch({
-        effects: [documentSearchEffect.of({ matches, activeIndex }), ...(reveal ? [place] : [])],
+        effects: [
+          documentSearchEffect.of({ matches, activeIndex }),
+          ...(active ? [EditorView.scrollIntoView(active.from, { y: 'center' })] : []),
+        ],
       });
     },
     clearSearchMatches() {

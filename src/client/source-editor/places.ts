@@ -12,6 +12,7 @@ type Places = Pick<
   SourceEditor,
   | 'scrollToLine'
   | 'visibleLine'
+  | 'keepPlace'
   | 'isCursorInSight'
   | 'bringCursorIntoSight'
   | 'lineRect'
@@ -100,6 +101,10 @@ export function placesIn(view: EditorView): Places {
       });
     },
     visibleLine,
+    keepPlace() {
+      const place = view.scrollSnapshot();
+      return () => view.dispatch({ effects: place });
+    },
     isCursorInSight,
     bringCursorIntoSight() {
       const { state } = view;

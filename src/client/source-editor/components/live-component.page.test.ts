@@ -65,6 +65,14 @@ test('who takes back words from a tool goes on there', async () => {
   expect(page.editor.getValue()).toMatch(/^twotext\n/);
 });
 
+test('a press elsewhere takes the keys from no tool that goes with it', async () => {
+  await press(decision());
+  element('select[data-live-component-control=status]').focus();
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await userEvent.keyboard('on');
+  expect(page.editor.getValue()).toContain('\n\non\n\nend');
+});
+
 test('a new status takes the place of the old name for it', async () => {
   await press(decision());
   await userEvent.selectOptions(element('select[data-live-component-control=status]'), 'rejected');

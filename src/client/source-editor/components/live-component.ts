@@ -42,6 +42,7 @@ export function createLiveMdxComponentInteraction({
   getMode,
   isEditable,
   locale,
+  documentRoot,
   onSelect,
 }: LiveInteractionOptions<LiveComponentSelection>): LiveComponentInteraction {
   const translate = createTranslator(SOURCE_EDITOR_COMPONENT_MESSAGES, locale);
@@ -66,6 +67,8 @@ export function createLiveMdxComponentInteraction({
       const card = preview.querySelector('.cm-live-block-preview-card');
       if (!toolbar || !card) continue;
       toolbar.hidden = !isSelected || !isEditable();
+      // A tool that was used has the focus, and would take it along.
+      if (toolbar.hidden && toolbar.contains(documentRoot.activeElement)) view?.focus();
       if (toolbar.hidden) continue;
       const placement = { placement: 'table-top', offset: TOOLBAR_GAP } as const;
       positionFloatingControl(toolbar, card.getBoundingClientRect(), placement);
@@ -79,12 +82,6 @@ export function createLiveMdxComponentInteraction({
   function clearSelection(): void {
     const view = getView();
     if (view && selectedLine() !== null) returnKeys(view);
-  }
-
-  /** A tool that was pressed has the focus, and takes it along. */
-  function closeTools(): void {
-    clearSelection();
-    getView()?.focus();
   }
 
   /** The lines of a preview that may be edited. */
@@ -142,7 +139,7 @@ export function createLiveMdxComponentInteraction({
           createLiveMdxToolbar(block, translate, {
             apply: (updates) => applyAttributes(container, updates),
             editSource: () => editSource(container),
-            close: closeTools,
+            close: clearSelection,
           }),
         );
       }
@@ -194,9 +191,7 @@ export function createLiveMdxComponentInteraction({
       if (isField && !isInEditor(event)) return false;
       event.preventDefault();
       event.stopPropagation();
-      // Whoever is elsewhere on the page stays there.
-      if (isInEditor(event)) closeTools();
-      else clearSelection();
+      clearSelection();
       return true;
     },
 

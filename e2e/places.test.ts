@@ -380,3 +380,24 @@ test('the keyboard goes on from where the reader is', async () => {
   const left = () => document.activeElement?.closest('.selection-popover, .document-content');
   expect(await page.evaluate(left)).toBeNull();
 });
+
+test('the keyboard stays where the reader is, whatever was read before', async () => {
+  const links = (name: string) => `See [${name}](b.md).\n\n`.repeat(60);
+  const { page } = await openWorkbench({
+    files: { 'README.md': links('one'), 'b.md': links('two') },
+  });
+  const content = page.locator('#document-content');
+  const scrollTop = () => content.evaluate((pane) => pane.scrollTop);
+  await page.click('#mode-live');
+  await page.locator('.cm-scroller').evaluate((pane) => pane.scrollTo(0, 900));
+  await page.click('#mode-preview');
+  await page.click('[data-tree-path="b.md"]');
+  await content.getByText('two').first().waitFor();
+  await content.focus();
+  await page.keyboard.press('End');
+  await expect.poll(scrollTop).toBeGreaterThan(900);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await page.waitForFunction(() => document.activeElement?.textContent === 'two');
+  expect(await scrollTop()).toBeGreaterThan(900);
+});

@@ -86,6 +86,7 @@ export function jumpTo(element: Element): void {
 }
 
 export function isInSight(node: Node): boolean {
+  if (!node.isConnected) return false;
   const range = document.createRange();
   range.selectNode(node);
   const { top, bottom } = range.getBoundingClientRect();

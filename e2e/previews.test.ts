@@ -173,6 +173,16 @@ test('diagrams, charts and datasets are drawn', async () => {
   await page.waitForSelector('.mermaid-diagram-canvas svg:has-text("Publish")');
 });
 
+test('the readings of a chart go when it is scrolled away, in Live mode too', async () => {
+  const chart = '<Chart type="bar" series="visits">\nmonth,visits\nJan,10\n</Chart>\n\n';
+  const { page } = await openWorkbench({ files: { 'README.md': chart + 'Text.\n\n'.repeat(60) } });
+  await page.click('#mode-live');
+  await page.hover('.cm-content .mdx-chart-x-hit-target');
+  await page.waitForSelector('.chart-tooltip:visible');
+  await page.mouse.wheel(0, 300);
+  await page.waitForSelector('.chart-tooltip', { state: 'hidden' });
+});
+
 test('newer data is shown in Preview and Live, and leaves all else as it is', async () => {
   const { page, write } = await openWorkbench({
     files: {

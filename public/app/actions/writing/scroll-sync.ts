@@ -4,6 +4,7 @@ import type { SourceEditorScroll } from '../../../../src/types/source-editor.js'
 import { sortedLines } from '../../../line-selection.js';
 import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
+import { hideChartTooltips } from '../../document/content.js';
 import { highlightInLiveBlocks } from '../../document/find-marks.js';
 import { lineOfFragment } from '../../document/fragment.js';
 import {
@@ -44,6 +45,7 @@ export function handleSourceEditorScroll(metrics: SourceEditorScroll): void {
   scheduleSelectionPopoverPosition();
   positionLiveToolbar();
   if (state.mode === 'live') {
+    hideChartTooltips();
     if (visibleLine !== null) liveLines.set(state.editorPath, visibleLine);
     requestAnimationFrame(updateOutlineFromContentScroll);
     requestAnimationFrame(highlightInLiveBlocks);

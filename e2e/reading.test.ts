@@ -114,7 +114,7 @@ test('a link leads to a heading, also where the page has an element of its name'
   const { page } = await openWorkbench({
     files: {
       'README.md': '# Team notes\n\n[tree](a.md#file-tree), [blank line](a.md#L124)\n',
-      'a.md': `# A\n\n[again](#filetree)\n\n${text}## File tree\n\n${text}`,
+      'a.md': `# A\n\n[again](#filetree)\n\n${text}## File tree\n\n[here](#filetree)\n\n${text}`,
     },
   });
   const distance = () =>
@@ -130,7 +130,10 @@ test('a link leads to a heading, also where the page has an element of its name'
   await page.click('#document-content >> text=again');
   await expect.poll(distance).toBeLessThan(50);
 
-  // Both places are in the history of one document.
+  // Back leads to where the link was pressed, and then to the other document.
+  await page.click('#document-content >> text=here');
+  await page.click('#history-back');
+  await expect.poll(distance).toBeGreaterThan(1000);
   await page.click('#history-back');
   await page.waitForSelector('#document-content h1:text-is("Team notes")');
   // The line above the heading has no number to scroll to.

@@ -13,8 +13,10 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { type EarlyKeys, expectKeys } from '../document/early-keys.js';
 import { refreshPictures } from '../document/late-parts.js';
+import { jumpTo } from '../document/place.js';
 import {
   applyDocumentTabState,
+  captureActiveDocumentLocation,
   currentTabStrip,
   isActiveDocumentShown,
 } from '../tabs/tab-state.js';
@@ -97,6 +99,19 @@ export async function goTo(
   expectKeys();
   await showActiveTab();
   return failure;
+}
+
+/** Leads to a heading of the shown document, and Back to where its reader was. */
+export function jumpWithinDocument(heading: Element, hash: string): void {
+  const { scrollTop } = elements.documentContent;
+  captureActiveDocumentLocation();
+  jumpTo(heading);
+  // Who is there already would press Back in vain.
+  const isThere = Math.abs(elements.documentContent.scrollTop - scrollTop) < 2;
+  if (isThere || !isActiveDocumentShown()) return;
+  const location = { path: state.currentFile, hash };
+  const tabs = navigateDocumentTab({ ...currentTabStrip(), location });
+  applyDocumentTabState(tabs, { persist: true });
 }
 
 export async function navigateDocumentLocation(

@@ -2,7 +2,11 @@ import { createElement } from '../../create-element.js';
 import { documentTabBehaviorFromModifiers } from '../../document-tabs.js';
 import { readFileAddress } from '../../file-address.js';
 import { shouldClearLineSelection } from '../../line-selection.js';
-import { type DocumentTarget, navigateDocumentLocation } from '../actions/open-document.js';
+import {
+  type DocumentTarget,
+  jumpWithinDocument,
+  navigateDocumentLocation,
+} from '../actions/open-document.js';
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { selectImageBlock } from '../actions/writing/edit-image.js';
@@ -14,7 +18,7 @@ import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
 import { positionSelectionPopover } from '../document/line-selection.js';
 import { stopAtNumberBehind } from '../document/number-stop.js';
-import { isInSight, jumpTo, releasePlace } from '../document/place.js';
+import { isInSight, releasePlace } from '../document/place.js';
 import { firstElementInSight } from '../document/source-places.js';
 
 /** The repository's file that a click on a link names, or null when the browser shall follow it. */
@@ -121,10 +125,11 @@ export function handleDocumentClick(event: MouseEvent): void {
     void openCurrentSource();
     return;
   }
-  const heading = elementOfFragment(target.closest('a[href^="#"]')?.getAttribute('href') ?? '');
+  const fragment = target.closest('a[href^="#"]')?.getAttribute('href') ?? '';
+  const heading = elementOfFragment(fragment);
   if (heading) {
     event.preventDefault();
-    jumpTo(heading);
+    jumpWithinDocument(heading, fragment);
   }
   if (followRepositoryLink(event) || isInteractive(target)) return;
   // Who marks text begins or ends near the numbers, too, and loses it when the editor gets the focus.

@@ -151,6 +151,20 @@ test.each([
 
 const TAKEN_KEY = { type: 'rawKeyDown', key: 'Process', windowsVirtualKeyCode: 229 } as const;
 
+async function compose(word: string, { hasKeys }: { readonly hasKeys: boolean }): Promise<void> {
+  const { send } = cdp();
+  for (const letters of ['n', word]) {
+    if (hasKeys) await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'KeyN' });
+    const end = letters.length;
+    await send('Input.imeSetComposition', {
+      text: letters,
+      selectionStart: end,
+      selectionEnd: end,
+    });
+  }
+  await send('Input.insertText', { text: word });
+}
+
 test.each([
   ['a\n^\nb\n^\nc', '你', 'a\n\n你\n\nc'],
   ['a ^**b** c^', '你', 'a 你'],
@@ -161,17 +175,19 @@ test.each([
   ['- ```\n    a\n    ``^', '`', '- ```\n    a\n  ```'],
 ])('in %j an input method writes %j: %j', async (text, word, result) => {
   showText(page, text);
-  const { send } = cdp();
-  for (const letters of ['n', word]) {
-    await send('Input.dispatchKeyEvent', { ...TAKEN_KEY, code: 'KeyN' });
-    const end = letters.length;
-    await send('Input.imeSetComposition', {
-      text: letters,
-      selectionStart: end,
-      selectionEnd: end,
-    });
-  }
-  await send('Input.insertText', { text: word });
+  await compose(word, { hasKeys: true });
+  await expect.poll(() => page.editor.getValue()).toBe(result);
+});
+
+// Handwriting has no keys, and Safari tells of them behind their letters.
+test.each([
+  ['a\n^\nb', 'a\n\n你\n\nb'],
+  ['| a |\n| --- |\n^', '| a |\n| --- |\n\n你'],
+  ['^![](a.png)', '你\n\n![](a.png)'],
+  ['a\n^***', 'a\n\n你\n\n***'],
+])('in %j an input method writes without a key: %j', async (text, result) => {
+  showText(page, text);
+  await compose('你', { hasKeys: false });
   await expect.poll(() => page.editor.getValue()).toBe(result);
 });
 

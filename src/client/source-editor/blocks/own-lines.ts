@@ -85,23 +85,22 @@ function goesBeforeText(event: KeyboardEvent, state: EditorState): boolean {
   return isOverLines || previewsAt(state, from, to).length > 0;
 }
 
-/** Browsers type nothing where there is no line, so it has to be there before the text is. */
-function makeRoom(event: KeyboardEvent, view: EditorView): void {
-  const text = textOf(event, view.state);
-  const isSplit = view.state.selection.ranges.length > 1;
-  const isOther = view.state.readOnly || isSplit || !areKeysForText(view.state);
-  if (text === null || isOther) return;
-  if (goesBeforeText(event, view.state)) {
-    view.dispatch(view.state.replaceSelection(''), { userEvent: 'input.type' });
-  }
+const isForText = (state: EditorState): boolean =>
+  !state.readOnly && state.selection.ranges.length === 1 && areKeysForText(state);
+
+/**
+ * Browsers type nothing where there is no line, so it has to be there before the text is. Answers whether a
+ * block is beside it.
+ */
+function makeRoom(view: EditorView, text: string): boolean {
   const { state } = view;
   const { head, empty } = state.selection.main;
-  if (!empty) return;
+  if (!empty || !isForText(state)) return false;
   // Behind what is being written there may be more of it.
   const place = placeOfWords(state, head, text);
   const beside = hasWritten(state) ? null : roomBesideBlock(state, place, text);
   const room = beside ?? roomForText(state, place, text, { isOwn: isOwnLine(state, place) });
-  if (!room && place === head) return;
+  if (!room && place === head) return false;
   view.dispatch({
     changes: room ? [room.above, room.below] : [],
     selection: { anchor: room ? room.above.from + room.above.insert.length : place },
@@ -109,8 +108,18 @@ function makeRoom(event: KeyboardEvent, view: EditorView): void {
     annotations: isRoom.of(true),
     filter: false,
   });
+  return beside !== null;
+}
+
+function makeRoomForKey(event: KeyboardEvent, view: EditorView): void {
+  const text = textOf(event, view.state);
+  if (text === null || !isForText(view.state)) return;
+  if (goesBeforeText(event, view.state)) {
+    view.dispatch(view.state.replaceSelection(''), { userEvent: 'input.type' });
+  }
+  const isBeside = makeRoom(view, text);
   // A line begins with words.
-  if (beside && text === ' ') event.preventDefault();
+  if (isBeside && text === ' ') event.preventDefault();
 }
 
 /** What an insertion needs that no key has made room for. */
@@ -150,6 +159,13 @@ const roomIsMade = EditorState.transactionFilter.of((transaction) => {
 
 export const textHasOwnLines: Extension = [
   arrival,
-  Prec.high(EditorView.domEventHandlers({ keydown: makeRoom })),
+  Prec.high(EditorView.domEventHandlers({ keydown: makeRoomForKey })),
+  // In Safari an input method writes before its key is told, and elsewhere handwriting has none.
+  EditorView.domEventObservers({
+    compositionstart(_event, view) {
+      // A line that is made before a block may stand right below a text.
+      if (makeRoom(view, 'a')) makeRoom(view, 'a');
+    },
+  }),
   roomIsMade,
 ];

@@ -18,7 +18,7 @@ import { marksGoAroundWords } from './inline/wrapped-selection.js';
 import { copyItems } from './insertion/copy-items.js';
 import { selectionStaysUntilDragged } from './insertion/dragged-selection.js';
 import { pasteThroughPage } from './insertion/paste.js';
-import { slashCommandCompletionSource } from './insertion/slash-commands.js';
+import { beginsCommand, slashCommandCompletionSource } from './insertion/slash-commands.js';
 import { moveItem } from './items/move-item.js';
 import { reorder } from './items/reorder.js';
 import {
@@ -182,7 +182,7 @@ export function createSourceEditor(options: SourceEditorOptions = {}): SourceEdi
       waitingPlaces,
       EditorView.inputHandler.of((_view, _from, _to, text) => {
         // By the letter: an input method does not tell which key it was.
-        if (text === '/' && isEditing()) setTimeout(() => startCompletion(view));
+        if (beginsCommand(text) && isEditing()) setTimeout(() => startCompletion(view));
         return false;
       }),
       pasteThroughPage(options),

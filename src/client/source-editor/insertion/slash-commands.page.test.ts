@@ -21,14 +21,14 @@ test('a typed command becomes what it stands for', async () => {
   expect(editor.getValue()).toBe('> said');
 });
 
-test('an input method opens the list with its "/", too', async () => {
+test.each(['/', '、'])('an input method opens the list with its "%s", too', async (letter) => {
   const { editor } = await openEditor('');
   editor.focus();
   // No key tells of the letter.
-  document.execCommand('insertText', false, '/');
+  document.execCommand('insertText', false, letter);
   await expect.poll(list).not.toBe(null);
   await userEvent.keyboard('{Escape}');
-  // Letters that it takes back leave the "/" before the cursor.
+  // Letters that it takes back leave the sign before the cursor.
   for (const text of ['ni', '']) {
     const end = text.length;
     await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });

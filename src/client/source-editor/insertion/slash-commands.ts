@@ -143,6 +143,9 @@ function runSlashCommand(
   );
 }
 
+/** Chinese input methods write "、" by the key of the "/". */
+export const beginsCommand = (text: string): boolean => text === '/' || text === '、';
+
 function matches({ label, title, description, detail }: SlashCommand, query: string): boolean {
   return [label, title, description, detail].some((text) => text.toLowerCase().includes(query));
 }
@@ -163,7 +166,7 @@ export function slashCommandCompletionSource(options: SlashCommandOptions): Comp
     // Who went on to a table cell meanwhile wants no list.
     if (view && !view.hasFocus) return null;
     const line = state.doc.lineAt(pos);
-    const typed = /^\s*\/([a-z\d-]*)$/i.exec(line.text.slice(0, pos - line.from));
+    const typed = /^\s*[/、]([a-z\d-]*)$/i.exec(line.text.slice(0, pos - line.from));
     if (!typed || !isProse(state, pos)) return null;
     const query = (typed[1] ?? '').toLowerCase();
     // Anywhere else frontmatter is a text between two lines.

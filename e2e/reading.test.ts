@@ -341,10 +341,13 @@ test('words in tables stay whole in a narrow window', async () => {
     range.setEnd(text, from + word.length);
     return range.getClientRects().length;
   };
-  for (const mode of ['live', 'preview']) {
+  for (const [mode, surface] of [
+    ['live', '.cm-content'],
+    ['preview', '#document-content'],
+  ]) {
     await page.click(`#mode-${mode}`);
     for (const word of ['Confidence', 'Okafor']) {
-      const cell = page.locator(':is(th, td):visible', { hasText: word });
+      const cell = page.locator(`${surface} :is(th, td):visible`, { hasText: word });
       expect(await cell.evaluate(linesOf, word), `${mode}: ${word}`).toBe(1);
     }
   }

@@ -1,4 +1,4 @@
-import createMarkdownIt from 'markdown-it';
+import MarkdownIt from 'markdown-it';
 import { renderMarkdown } from '../src/content/markdown/renderer.js';
 import { type Benchmark, compareTimes } from './benchmark.js';
 
@@ -56,7 +56,7 @@ function rendering(name: string, section: string, goal: number): Benchmark {
             currentRepo: 'r',
             withoutLineButtons: true,
           }),
-        () => createMarkdownIt().render(document),
+        () => new MarkdownIt().render(document),
       );
       return { result: text, ok: ratio <= goal };
     },

@@ -1,10 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import createMarkdownIt from 'markdown-it';
+import MarkdownIt from 'markdown-it';
 import { expect, test } from 'vitest';
 import { lateInlineText, writeBlocks } from './block-writer.js';
 
-const write = (source: string) => writeBlocks(createMarkdownIt().use(lateInlineText), source);
-const writeAsParser = (source: string) => createMarkdownIt().render(source);
+const write = (source: string) => writeBlocks(new MarkdownIt().use(lateInlineText), source);
+const writeAsParser = (source: string) => new MarkdownIt().render(source);
 
 test.each([
   'a \nb  \nc\n   d\\\ne',

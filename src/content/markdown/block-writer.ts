@@ -1,7 +1,5 @@
-import type { MarkdownIt, Token } from 'markdown-it';
+import type { Env, MarkdownIt, Token } from 'markdown-it';
 import { escapeText } from '../html-escape.js';
-
-type Environment = Parameters<MarkdownIt['parse']>[1];
 
 /** What no inline rule begins with is text; so is a line break without blanks beside it. */
 const MARK = /[&*<[\\_`~]| \n|\n[ \t]/;
@@ -29,13 +27,13 @@ export function lateInlineText(markdown: MarkdownIt): void {
 }
 
 /** Gives a block's text its inline tokens; plain text needs none. */
-export function parseInlineText(markdown: MarkdownIt, text: Token, env: Environment = {}): void {
+export function parseInlineText(markdown: MarkdownIt, text: Token, env: Env = {}): void {
   if (text.children?.length || !MARK.test(text.content)) return;
   text.children = [];
   markdown.inline.parse(text.content, markdown, env, text.children);
 }
 
-function writeInlineText(markdown: MarkdownIt, text: Token, env: Environment): string {
+function writeInlineText(markdown: MarkdownIt, text: Token, env: Env): string {
   parseInlineText(markdown, text, env);
   const { children } = text;
   text.children = null;
@@ -44,13 +42,12 @@ function writeInlineText(markdown: MarkdownIt, text: Token, env: Environment): s
 }
 
 /** The HTML of a document. */
-export function writeBlocks(markdown: MarkdownIt, source: string): string {
+export function writeBlocks(markdown: MarkdownIt, source: string, env: Env = {}): string {
   const { renderer, options } = markdown;
-  const env: Environment = {};
   const tokens = markdown.parse(source, env);
   if (env.references) env.referenceBudget = Math.max(100_000, source.length);
 
-  const pieces: string[] = [];
+  let html = '';
   let piece = '';
   // The iterator of `entries` would make a pair for each token.
   for (let index = 0; index < tokens.length; index += 1) {
@@ -61,8 +58,8 @@ export function writeBlocks(markdown: MarkdownIt, source: string): string {
     else if (rule) piece += rule(tokens, index, options, env, renderer);
     else piece += renderer.renderToken(tokens, index, options);
     if (piece.length < PIECE_LENGTH) continue;
-    pieces.push(flattened(piece));
+    html += flattened(piece);
     piece = '';
   }
-  return pieces.join('') + piece;
+  return html + piece;
 }

@@ -1,11 +1,7 @@
 import type { MarkdownIt } from 'markdown-it';
+import { environmentOf } from './environment.js';
 import { renderMermaidShell } from './mermaid-shell.js';
-import {
-  type RenderEnvironment,
-  sourceBlockClose,
-  sourceBlockOpen,
-  type SourceSpan,
-} from './source-block.js';
+import { sourceBlockClose, sourceBlockOpen, type SourceSpan } from './source-block.js';
 
 interface CodeBlock extends SourceSpan {
   readonly type: string;
@@ -46,13 +42,14 @@ function isMermaid(info: string): boolean {
 }
 
 /** Code with a button and an element for each line; Mermaid diagrams as a shell that the page fills. */
-export function codeBlocks(markdown: MarkdownIt, environment: RenderEnvironment): void {
+export function codeBlocks(markdown: MarkdownIt): void {
   const { rules } = markdown.renderer;
   for (const kind of ['fence', 'code_block']) {
     const renderCode = rules[kind];
     rules[kind] = (tokens, index, options, env, renderer) => {
       const token = tokens[index];
       if (!token || !renderCode) return '';
+      const environment = environmentOf(env);
       const lines = renderedCodeSourceLines(token, environment.lineOffset);
       if (kind === 'fence' && isMermaid(token.info)) {
         const [start, end] = [lines[0], lines.at(-1)];

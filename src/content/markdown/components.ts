@@ -1,6 +1,7 @@
 import type { MarkdownIt } from 'markdown-it';
 import { isMdxLiteToken, mdxLiteBlockRule } from '../mdx-lite/block-rule.js';
 import { renderMdxLiteComponent } from '../mdx-lite/render.js';
+import { environmentOf } from './environment.js';
 import {
   type RenderEnvironment,
   sourceBlockClose,
@@ -23,16 +24,16 @@ function lineRanges(span: SourceSpan, environment: RenderEnvironment) {
 }
 
 /** MDX-lite components such as `<Chart>`, each a block of its own. */
-export function components(markdown: MarkdownIt, environment: RenderEnvironment): void {
+export function components(markdown: MarkdownIt): void {
   // Before the headings: a "---" line inside a component would make one of its first line.
   markdown.block.ruler.after('code', 'mdx_lite_component', mdxLiteBlockRule, {
     alt: ['paragraph', 'reference', 'blockquote'],
   });
-  const { locale } = environment.translate;
-  markdown.renderer.rules['mdx_lite_component'] = (tokens, index) => {
+  markdown.renderer.rules['mdx_lite_component'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!isMdxLiteToken(token)) return '';
-    const html = renderMdxLiteComponent(token, { locale });
+    const environment = environmentOf(env);
+    const html = renderMdxLiteComponent(token, { locale: environment.translate.locale });
     return (
       sourceBlockOpen(token, environment, { ranges: lineRanges(token, environment) }) +
       html +

@@ -1,6 +1,7 @@
 import type { MarkdownIt } from 'markdown-it';
+import { environmentOf } from './environment.js';
 import { plainHeadingText } from './plain-text.js';
-import { type RenderEnvironment, sourceBlockClose, sourceBlockOpen } from './source-block.js';
+import { sourceBlockClose, sourceBlockOpen } from './source-block.js';
 
 function headingSlug(source: string): string {
   const words = plainHeadingText(source)
@@ -22,11 +23,12 @@ function uniqueHeadingId(slug: string, headingIds: Map<string, number>): string 
 }
 
 /** Headings get an id to link to, unique within the document. */
-export function headings(markdown: MarkdownIt, environment: RenderEnvironment): void {
+export function headings(markdown: MarkdownIt): void {
   const { rules } = markdown.renderer;
-  rules['heading_open'] = (tokens, index, options, _env, renderer) => {
+  rules['heading_open'] = (tokens, index, options, env, renderer) => {
     const token = tokens[index];
     if (!token) return '';
+    const environment = environmentOf(env);
     const slug = headingSlug(tokens[index + 1]?.content || 'section');
     token.attrSet('id', uniqueHeadingId(slug, environment.headingIds));
     return sourceBlockOpen(token, environment) + renderer.renderToken(tokens, index, options);

@@ -2,9 +2,10 @@ import type { MarkdownIt, StateBlock } from 'markdown-it';
 import type { MarkdownRenderOptions } from '../../types/documents.js';
 import { lineText, mayBeginWithTag } from '../block-lines.js';
 import { escapeAttribute, escapeText } from '../html-escape.js';
+import { environmentOf } from './environment.js';
 import { readDocumentImageTag } from './image-tag.js';
 import { transformDestination } from './repository-links.js';
-import { type RenderEnvironment, sourceBlockClose, sourceBlockOpen } from './source-block.js';
+import { sourceBlockClose, sourceBlockOpen } from './source-block.js';
 
 const IMAGE_LINE = /^<img(?!\w)[^>]*>$/i;
 const GALLERY_LINE = /^<p>\s*(?:<img(?!\w)[^<>]*>\s*)+<\/p>$/i;
@@ -53,8 +54,7 @@ function lineRule(type: string, pattern: RegExp) {
 }
 
 /** Images in Markdown, and the image tags that the editor writes for sizes and captions. */
-export function images(markdown: MarkdownIt, environment: RenderEnvironment): void {
-  const { options } = environment;
+export function images(markdown: MarkdownIt): void {
   const { rules } = markdown.renderer;
 
   const interruptsParagraphs = { alt: ['paragraph'] };
@@ -76,29 +76,32 @@ export function images(markdown: MarkdownIt, environment: RenderEnvironment): vo
     return true;
   });
 
-  rules['safe_image_html'] = (tokens, index) => {
+  rules['safe_image_html'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!token) return '';
-    const html = renderSafeImageHtml(token.content, options);
+    const environment = environmentOf(env);
+    const html = renderSafeImageHtml(token.content, environment.options);
     return sourceBlockOpen(token, environment) + html + sourceBlockClose();
   };
-  rules['safe_image_gallery_html'] = (tokens, index) => {
+  rules['safe_image_gallery_html'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!token) return '';
+    const environment = environmentOf(env);
     const members = (token.content.match(GALLERY_IMAGE) ?? []).map((tag) =>
-      renderSafeImageHtml(tag, options, { inline: true }),
+      renderSafeImageHtml(tag, environment.options, { inline: true }),
     );
     const gallery = `<div class="tessen-image-gallery">${members.join('')}</div>`;
     return sourceBlockOpen(token, environment) + gallery + sourceBlockClose();
   };
-  rules['safe_image_html_inline'] = (tokens, index) =>
-    renderSafeImageHtml(tokens[index]?.content ?? '', options, { inline: true });
+  rules['safe_image_html_inline'] = (tokens, index, _options, env) =>
+    renderSafeImageHtml(tokens[index]?.content ?? '', environmentOf(env).options, { inline: true });
 
   const renderImage = rules['image'];
   rules['image'] = (tokens, index, rendererOptions, env, renderer) => {
     const token = tokens[index];
     if (!token || !renderImage) return '';
     const source = token.attrGet('src');
+    const { options } = environmentOf(env);
     if (source) token.attrSet('src', transformDestination(String(source), options, 'asset'));
     token.attrSet('class', 'tessen-image');
     token.attrSet('data-tessen-image', 'true');

@@ -1,4 +1,5 @@
 import type { MarkdownIt, Token } from 'markdown-it';
+import { environmentOf } from './environment.js';
 import {
   type RenderEnvironment,
   sourceBlockClose,
@@ -32,13 +33,14 @@ function itemLines(
 }
 
 /** A whole list, nested ones included, stands in one wrapper with a button for each item. */
-export function lists(markdown: MarkdownIt, environment: RenderEnvironment): void {
+export function lists(markdown: MarkdownIt): void {
   const { rules } = markdown.renderer;
-  const { listWrapStack } = environment;
 
   for (const kind of ['bullet_list', 'ordered_list']) {
-    rules[`${kind}_open`] = (tokens, index, options, _env, renderer) => {
+    rules[`${kind}_open`] = (tokens, index, options, env, renderer) => {
       const token = tokens[index];
+      const environment = environmentOf(env);
+      const { listWrapStack } = environment;
       const isTopLevel = listWrapStack.length === 0;
       listWrapStack.push(isTopLevel);
       const html = renderer.renderToken(tokens, index, options);
@@ -46,14 +48,14 @@ export function lists(markdown: MarkdownIt, environment: RenderEnvironment): voi
       const lines = itemLines(tokens, index, environment);
       return sourceBlockOpen(token, environment, { lineLayout: 'list', lines }) + html;
     };
-    rules[`${kind}_close`] = (tokens, index, options, _env, renderer) =>
+    rules[`${kind}_close`] = (tokens, index, options, env, renderer) =>
       renderer.renderToken(tokens, index, options) +
-      (listWrapStack.pop() ? sourceBlockClose() : '');
+      (environmentOf(env).listWrapStack.pop() ? sourceBlockClose() : '');
   }
 
-  rules['list_item_open'] = (tokens, index, options, _env, renderer) => {
+  rules['list_item_open'] = (tokens, index, options, env, renderer) => {
     const token = tokens[index];
-    const range = token && sourceRangeOf(token, environment);
+    const range = token && sourceRangeOf(token, environmentOf(env));
     if (range) token.attrSet('data-source-list-line', range.start);
     return renderer.renderToken(tokens, index, options);
   };

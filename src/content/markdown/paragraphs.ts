@@ -1,4 +1,5 @@
 import type { MarkdownIt } from 'markdown-it';
+import { environmentOf } from './environment.js';
 import {
   type RenderEnvironment,
   sourceBlockClose,
@@ -6,17 +7,19 @@ import {
   sourceRangeOf,
 } from './source-block.js';
 
-/** A paragraph is one selection, however many lines it has. Those in lists belong to their items. */
-export function paragraphs(markdown: MarkdownIt, environment: RenderEnvironment): void {
-  const { rules } = markdown.renderer;
-  const isInList = () => environment.listWrapStack.length > 0;
+const isInList = ({ listWrapStack }: RenderEnvironment) => listWrapStack.length > 0;
 
-  rules['paragraph_open'] = (tokens, index, options, _env, renderer) => {
+/** A paragraph is one selection, however many lines it has. Those in lists belong to their items. */
+export function paragraphs(markdown: MarkdownIt): void {
+  const { rules } = markdown.renderer;
+  rules['paragraph_open'] = (tokens, index, options, env, renderer) => {
     const token = tokens[index];
+    const environment = environmentOf(env);
     const html = renderer.renderToken(tokens, index, options);
-    const range = token && !isInList() ? sourceRangeOf(token, environment) : null;
+    const range = token && !isInList(environment) ? sourceRangeOf(token, environment) : null;
     return token && range ? sourceBlockOpen(token, environment, { ranges: [range] }) + html : html;
   };
-  rules['paragraph_close'] = (tokens, index, options, _env, renderer) =>
-    renderer.renderToken(tokens, index, options) + (isInList() ? '' : sourceBlockClose());
+  rules['paragraph_close'] = (tokens, index, options, env, renderer) =>
+    renderer.renderToken(tokens, index, options) +
+    (isInList(environmentOf(env)) ? '' : sourceBlockClose());
 }

@@ -15,8 +15,6 @@ function isGap(line: string, blocks: string): boolean {
   return (blocks.includes('blockquote') ? /^[\s>]*$/ : /^\s*$/).test(line);
 }
 
-let parser: ReturnType<typeof createRenderer> | undefined;
-
 export function publishedLines(source: string): PublishedLines {
   const [frontMatter, body] = splitFrontMatter(source);
   const first = frontMatter.split('\n').length - 1;
@@ -25,8 +23,7 @@ export function publishedLines(source: string): PublishedLines {
   const starts = lines.map(() => false);
   const open: string[] = [];
   const words: string[] = [];
-  parser ??= createRenderer({});
-  for (const { type, nesting, map, content } of parser.parse(body, {})) {
+  for (const { type, nesting, map, content } of createRenderer().parse(body)) {
     if (nesting < 0) open.pop();
     if (nesting > 0) open.push(type.replace('_open', ''));
     if (nesting < 0) continue;

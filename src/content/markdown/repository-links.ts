@@ -7,7 +7,7 @@ import {
   resolveLinkPath,
   splitDestinationSuffix,
 } from '../link-path.js';
-import type { RenderEnvironment } from './source-block.js';
+import { environmentOf } from './environment.js';
 
 /** Stands for the page's, which the renderer does not know. */
 const PAGE_ORIGIN = 'http://corvane.invalid';
@@ -43,15 +43,16 @@ export function transformDestination(
   return kind === 'asset' ? assetAddress(address) : address;
 }
 
-export function repositoryLinks(markdown: MarkdownIt, { options }: RenderEnvironment): void {
+export function repositoryLinks(markdown: MarkdownIt): void {
   // The parser takes every destination apart to encode it; the usual one needs no encoding.
   const normalizeLink = markdown.normalizeLink.bind(markdown);
   markdown.normalizeLink = (destination) =>
     PLAIN_DESTINATION.test(destination) ? destination : normalizeLink(destination);
 
-  markdown.renderer.rules['link_open'] = (tokens, index, rendererOptions, _env, renderer) => {
+  markdown.renderer.rules['link_open'] = (tokens, index, rendererOptions, env, renderer) => {
     const token = tokens[index];
     const destination = token?.attrGet('href');
+    const { options } = environmentOf(env);
     if (destination)
       token?.attrSet('href', transformDestination(String(destination), options, 'link'));
     return renderer.renderToken(tokens, index, rendererOptions);

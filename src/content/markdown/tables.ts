@@ -4,6 +4,7 @@ import { hasLongWord, TABLE_CARD_CLOSE, tableCardOpen } from '../tables/table-ca
 import { tableComplexityAttributes } from '../tables/table-complexity.js';
 import { tableLayoutAttributes } from '../tables/table-layout.js';
 import { parseInlineText } from './block-writer.js';
+import { environmentOf } from './environment.js';
 import {
   type RenderEnvironment,
   sourceBlockClose,
@@ -37,13 +38,13 @@ function tableRows(
 }
 
 /** Tables stand in a card that scrolls, with column widths that fit their content. */
-export function tables(markdown: MarkdownIt, environment: RenderEnvironment): void {
+export function tables(markdown: MarkdownIt): void {
   const { rules } = markdown.renderer;
-  const { locale } = environment.translate;
 
   rules['table_open'] = (tokens, index, _options, env) => {
     const token = tokens[index];
     if (!token) return '';
+    const environment = environmentOf(env);
     let cell = token;
     for (const content of tableTokensAt(tokens, index)) {
       if (content.type === 'inline') {
@@ -63,7 +64,7 @@ export function tables(markdown: MarkdownIt, environment: RenderEnvironment): vo
     const ranges = rows.map(({ range }) => range);
     return (
       sourceBlockOpen(token, environment, { lineLayout: 'table', ranges }) +
-      tableCardOpen(attributes, layout, locale)
+      tableCardOpen(attributes, layout, environment.translate.locale)
     );
   };
   rules['table_close'] = () => TABLE_CARD_CLOSE + sourceBlockClose();

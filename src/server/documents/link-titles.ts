@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { pipeline } from 'node:stream';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import createMarkdownIt from 'markdown-it';
+import MarkdownIt from 'markdown-it';
 import { truncateText } from '../../content/truncate-text.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import type { LinkTitlePayload } from '../../types/documents.js';
@@ -96,5 +96,5 @@ function titleElement(html: string): string {
 
 /** The Markdown parser knows all names of characters; a backslash means nothing in HTML. */
 function decodeHtmlEntities(text: string): string {
-  return createMarkdownIt().utils.unescapeAll(text.replaceAll('\\', String.raw`\\`));
+  return new MarkdownIt().utils.unescapeAll(text.replaceAll('\\', String.raw`\\`));
 }

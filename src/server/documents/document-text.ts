@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { readFile } from '../read-file.js';
 import { queueWrite } from '../write-queue.js';
 
 /** Longer than a program takes from emptying a file to writing its new text. */

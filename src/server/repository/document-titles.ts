@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs';
 import path from 'node:path';
-import { promisify } from 'node:util';
 import { treeFileCanShowDocumentTitle } from '../../../public/tree-file-title.js';
 import { extractDocumentTitle } from '../../content/markdown/document-title.js';
+import { readFile } from '../read-file.js';
 import { readHead } from '../read-head.js';
 import { createFileMemory } from './file-memory.js';
 import type { RepositoryFileRecord } from './file-record.js';
@@ -10,11 +9,8 @@ import type { RepositoryFileRecord } from './file-record.js';
 const TREE_TITLE_FULL_READ_MAX_BYTES = 2 * 1024 * 1024;
 const TREE_TITLE_PREFIX_BYTES = 256 * 1024;
 
-/** Takes less than half the time of its namesake in `node:fs/promises`. */
-const readText = promisify(readFile);
-
 async function readTitleSource(file: string, size: number | null): Promise<string> {
-  if (size === null || size <= TREE_TITLE_FULL_READ_MAX_BYTES) return readText(file, 'utf8');
+  if (size === null || size <= TREE_TITLE_FULL_READ_MAX_BYTES) return readFile(file, 'utf8');
   return (await readHead(file, TREE_TITLE_PREFIX_BYTES)).toString('utf8');
 }
 

@@ -1,4 +1,5 @@
 import { type Hunk, hunksBetween } from './document-changes.js';
+import { firstWhere } from './first-where.js';
 
 type Lines = readonly string[];
 type Words = readonly string[];
@@ -139,13 +140,8 @@ function ascending(places: readonly (readonly [number, number])[]) {
   }
   const ends: Row[] = [];
   for (const place of places) {
-    let [low, high] = [0, ends.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((ends[middle]?.place[1] ?? 0) < place[1]) low = middle + 1;
-      else high = middle;
-    }
-    ends[low] = { place, previous: ends[low - 1] };
+    const index = firstWhere(ends, (end) => end.place[1] >= place[1]);
+    ends[index] = { place, previous: ends[index - 1] };
   }
   const result: (readonly [number, number])[] = [];
   for (let row = ends.at(-1); row; row = row.previous) result.push(row.place);

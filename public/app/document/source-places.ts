@@ -1,4 +1,5 @@
 // Where the lines of the source stand in the rendered document.
+import { firstWhere } from '../../first-where.js';
 import { sourceLineForPreviewSync, sourceLineFromPreviewScroll } from '../../source-sync.js';
 import { elements } from '../core/elements.js';
 import { showLineNumbers } from './gradual-layout.js';
@@ -54,14 +55,7 @@ export function firstReachingBelow<Part extends Element>(
   top: number,
   stack: readonly Part[],
 ): Part | undefined {
-  let [first, end] = [0, stack.length];
-  while (first < end) {
-    const middle = Math.floor((first + end) / 2);
-    const bottom = stack[middle]?.getBoundingClientRect().bottom ?? 0;
-    if (bottom <= top) first = middle + 1;
-    else end = middle;
-  }
-  return stack[first];
+  return stack[firstWhere(stack, (part) => part.getBoundingClientRect().bottom > top)];
 }
 
 /** With what the visible part of the rendered document begins: the first thing that begins there. */

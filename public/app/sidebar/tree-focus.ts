@@ -1,5 +1,6 @@
 import type { TreeFocus, WorkbenchSession } from '../../../src/types/workbench-session.js';
 import { hasTreeItem } from '../../file-tree-visibility.js';
+import { firstWhere } from '../../first-where.js';
 import { elements } from '../core/elements.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { state } from '../core/state.js';
@@ -102,14 +103,7 @@ const topOf = (element: HTMLElement): number => element.getBoundingClientRect().
 /** Looked for by halves: browsers lay out a row far away only when it is measured. */
 function firstRowInSight(rows: readonly HTMLElement[]): number {
   const start = topOf(fileTree);
-  let [first, end] = [0, rows.length];
-  while (first < end) {
-    const middle = Math.floor((first + end) / 2);
-    const row = rows[middle];
-    if (row && topOf(row) < start) first = middle + 1;
-    else end = middle;
-  }
-  return first;
+  return firstWhere(rows, (row) => topOf(row) >= start);
 }
 
 /**

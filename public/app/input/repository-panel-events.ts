@@ -69,18 +69,8 @@ function selectByKey(key: string): void {
   if (next) selectPanelItem(next);
 }
 
-/** Leads around both ends of the panel; between them the browser finds the way. */
-function wrapFocus(isBack: boolean): boolean {
-  const controls = elements.repositoryPanel.querySelectorAll<HTMLElement>('button:enabled, input');
-  const ring = [...controls].filter((control) => control.checkVisibility());
-  const position = ring.findIndex((control) => control === document.activeElement);
-  const isInside = position >= 0 && position !== (isBack ? 0 : ring.length - 1);
-  if (!isInside) ring.at(isBack ? -1 : 0)?.focus();
-  return !isInside;
-}
-
 /** Answers whether the key means something here. */
-function handleKey({ key, target, shiftKey }: KeyboardEvent): boolean {
+function handleKey({ key, target }: KeyboardEvent): boolean {
   const draggedId = target instanceof HTMLElement && target.dataset['repositoryPanelDrag'];
   switch (key) {
     case 'Escape':
@@ -95,8 +85,6 @@ function handleKey({ key, target, shiftKey }: KeyboardEvent): boolean {
     case 'End':
       selectByKey(key);
       return true;
-    case 'Tab':
-      return wrapFocus(shiftKey);
     case 'Enter':
       if (target !== elements.repositoryPanelSearch) return false;
       activateRepositoryPanelItem(

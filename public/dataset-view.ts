@@ -1,6 +1,6 @@
 import type { DatasetQueryMeta, DatasetQueryPayload } from '../src/types/datasets.js';
 import { createElement } from './create-element.js';
-import { messageCatalog } from './i18n.js';
+import { createTranslator, messageCatalog, type MessageValues } from './i18n.js';
 
 const DATASET_SELECTOR = '[data-mdx-dataset-view]';
 const BUTTON_SELECTOR = 'button[data-dataset-granularity]';
@@ -25,13 +25,8 @@ const DATASET_MESSAGES = messageCatalog({
 
 type MessageKey = keyof typeof DATASET_MESSAGES.en;
 
-function localized(
-  locale: string | undefined,
-  key: MessageKey,
-  values: Readonly<Record<string, string | number>> = {},
-): string {
-  const template = DATASET_MESSAGES[locale === 'zh-CN' ? 'zh-CN' : 'en'][key];
-  return template.replace(/\{([a-z]+)\}/gi, (_, name: string) => String(values[name] ?? ''));
+function localized(locale: string | undefined, key: MessageKey, values?: MessageValues): string {
+  return createTranslator(DATASET_MESSAGES, locale)(key, values);
 }
 
 export interface DatasetViewContext {

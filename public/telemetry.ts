@@ -1,5 +1,5 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { isRecord } from './json-value.js';
+import { exactObjectKeys, isRecord } from './json-value.js';
 
 const RESULT_VALUES = ['success', 'cancel', 'error'] as const;
 
@@ -85,12 +85,6 @@ export type RendererTelemetryAction =
       readonly dimensions: Readonly<Record<string, string>>;
     };
 
-function hasKeys(record: Readonly<Record<string, unknown>>, ...keys: readonly string[]): boolean {
-  return (
-    Object.keys(record).length === keys.length && keys.every((key) => Object.hasOwn(record, key))
-  );
-}
-
 function isViewMode(value: unknown): value is ViewMode {
   return value === 'preview' || value === 'source' || value === 'live';
 }
@@ -118,8 +112,10 @@ function normalizeDimensions(
 export function normalizeRendererTelemetryAction(action: unknown): RendererTelemetryAction | null {
   if (!isRecord(action)) return null;
   const { kind, mode, featureId } = action;
-  if (kind === 'mode' && hasKeys(action, 'kind', 'mode') && isViewMode(mode)) return { kind, mode };
-  if (kind !== 'feature' || !hasKeys(action, 'kind', 'featureId', 'dimensions')) return null;
+  if (kind === 'mode' && exactObjectKeys(action, ['kind', 'mode']) && isViewMode(mode))
+    return { kind, mode };
+  if (kind !== 'feature' || !exactObjectKeys(action, ['kind', 'featureId', 'dimensions']))
+    return null;
   if (!isFeatureId(featureId)) return null;
   const dimensions = normalizeDimensions(featureId, action.dimensions ?? {});
   return dimensions && { kind, featureId, dimensions };

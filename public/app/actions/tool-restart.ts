@@ -11,7 +11,8 @@ import { saveWholePage } from './writing/save.js';
 
 const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
 const TOOL_RESTART_WAIT_INTERVAL_MS = 150;
-const TOOL_RESTART_WAIT_TIMEOUT_MS = 5000;
+/** The server may finish its changes first. */
+const TOOL_RESTART_WAIT_TIMEOUT_MS = 15_000;
 
 const PRODUCT_SLUGS = ['corvane', 'tessen'];
 

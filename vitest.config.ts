@@ -14,8 +14,11 @@ const editorPackages = 'autocomplete commands lang-markdown language search stat
   .concat('@lezer/highlight', '@lezer/markdown');
 
 // What a test waits for comes late on a busy machine, and many such waits make a test long.
-const patience = { poll: { timeout: 30_000 } };
-const testTimeout = 180_000;
+const patience = {
+  testTimeout: 600_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 60_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -28,8 +31,7 @@ export default defineConfig({
           // One module registry for all files is five times as fast; tests clean up after themselves.
           pool: 'forks',
           isolate: false,
-          testTimeout,
-          expect: patience,
+          ...patience,
         },
       },
       {
@@ -42,8 +44,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['{src,public}/**/*.page.test.ts'],
           fileParallelism: false,
-          testTimeout,
-          expect: patience,
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -59,9 +60,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           maxWorkers: 4,
           include: ['e2e/**/*.test.ts'],
-          testTimeout,
-          hookTimeout: 60_000,
-          expect: patience,
+          ...patience,
         },
       },
     ],

@@ -64,6 +64,6 @@ test.each([12, 34])(
         );
       return Object.fromEntries(Object.keys(expected).map((word) => [word, places(word).join()]));
     };
-    await expect.poll(found, { timeout: 20_000 }).toEqual(expected);
+    await expect.poll(found).toEqual(expected);
   },
 );

@@ -90,7 +90,7 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
   await write('README.md', WRITTEN);
   await expect.poll(marked).toHaveLength(4);
   await git('commit', '--quiet', '--all', '--message', 'By an agent');
-  await expect.poll(marked, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(marked).toEqual([]);
 
   // The text that is gone stood before a blank line.
   await write('b.md', 'One!\n\nThree.\n');

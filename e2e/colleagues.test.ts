@@ -5,9 +5,6 @@ import { expect, test } from 'vitest';
 import type { Workbench } from './start-workbench.js';
 import { openWorkbench } from './workbench.js';
 
-/** The pages look at the files every few seconds. */
-const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
-
 interface Person extends Workbench {
   readonly publish: Locator;
   readonly toast: Locator;
@@ -22,7 +19,7 @@ async function seated(workbench: Workbench, name: string, origin: string): Promi
   await git('branch', '--quiet', '--set-upstream-to=origin/main');
   await page.reload();
   await page.click('#sidebar-tab-sync');
-  await eventually(() => page.textContent('#git-remote-status')).toBe('Up to date');
+  await expect.poll(() => page.textContent('#git-remote-status')).toBe('Up to date');
   return {
     ...workbench,
     publish: page.locator('#git-sync-open'),
@@ -51,9 +48,9 @@ async function press({ page }: Person, target: Locator): Promise<void> {
 async function publishAll(person: Person): Promise<void> {
   const { page, publish } = person;
   await page.click('#sidebar-tab-sync');
-  await eventually(() => publish.textContent()).toBe('Sync and publish');
+  await expect.poll(() => publish.textContent()).toBe('Sync and publish');
   await press(person, publish);
-  await eventually(() => publish.textContent()).toBe('Check now');
+  await expect.poll(() => publish.textContent()).toBe('Check now');
 }
 
 test('a press publishes while a merge waits for the cursor to leave, and the writer goes on', async () => {
@@ -70,12 +67,12 @@ test('a press publishes while a merge waits for the cursor to leave, and the wri
   // The check that comes by itself every few minutes.
   await bob.publish.evaluate((button: HTMLElement) => button.click());
   const banner = bob.page.locator('#document-remote-merge-status');
-  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  await expect.poll(() => banner.textContent()).toBe('Remote update pending');
   await bob.write('plan.md', '# Plan\n\nWe meet on Tuesday.\n');
-  await eventually(() => bob.publish.textContent()).toBe('Sync and publish');
+  await expect.poll(() => bob.publish.textContent()).toBe('Sync and publish');
   expect(await banner.textContent()).toBe('Remote update pending');
   // A save before the end of the sync would keep that from bringing in what others wrote.
-  const isPublished = bob.page.waitForResponse('**/api/git-sync?*', { timeout: 60_000 });
+  const isPublished = bob.page.waitForResponse('**/api/git-sync?*');
   await bob.page.route('**/api/document?*', async (route) => {
     if (route.request().method() === 'POST') await isPublished;
     await route.continue();
@@ -87,11 +84,13 @@ test('a press publishes while a merge waits for the cursor to leave, and the wri
     delay: 50,
   });
   await bob.page.waitForSelector('.cm-line:has-text("Our notes")');
-  await eventually(() => readFile(path.join(bob.root, 'README.md'), 'utf8')).toBe(
-    '# Our notes\n\nAll write here. Bob does, without a pause, and sees what comes in.\n',
-  );
+  await expect
+    .poll(() => readFile(path.join(bob.root, 'README.md'), 'utf8'))
+    .toBe('# Our notes\n\nAll write here. Bob does, without a pause, and sees what comes in.\n');
   // The push may take longer than the writer.
-  await eventually(() => bob.git('--git-dir', origin, 'show', 'main:plan.md')).toContain('Tuesday');
+  await expect
+    .poll(() => bob.git('--git-dir', origin, 'show', 'main:plan.md'))
+    .toContain('Tuesday');
 });
 
 test('what fails late waits for the writer, and takes none of their keys', async () => {
@@ -99,11 +98,11 @@ test('what fails late waits for the writer, and takes none of their keys', async
   const { page, git } = ann;
   await git('--git-dir', origin, 'config', 'receive.maxInputSize', '1');
   await ann.write('README.md', '# Our notes\n');
-  await eventually(() => ann.publish.textContent()).toBe('Sync and publish');
+  await expect.poll(() => ann.publish.textContent()).toBe('Sync and publish');
   await press(ann, ann.publish);
   await page.click('#document-new');
   await page.keyboard.type('Minutes', { delay: 150 });
-  await eventually(() => ann.publish.textContent()).toBe('Sync and publish');
+  await expect.poll(() => ann.publish.textContent()).toBe('Sync and publish');
   await page.keyboard.press('Enter');
   await page.waitForSelector('.cm-editor.cm-focused:has-text("Minutes")');
   await page.keyboard.type('We met, and talked.', { delay: 80 });
@@ -119,9 +118,9 @@ test('what fails late waits for the writer, and takes none of their keys', async
   await page.keyboard.press('Enter');
   await expect.poll(() => panel.isVisible()).toBe(false);
   await page.keyboard.type(' Again.');
-  await eventually(() => git('grep', '--untracked', '-h', 'We met')).toBe(
-    'We met, and talked. Again.',
-  );
+  await expect
+    .poll(() => git('grep', '--untracked', '-h', 'We met'))
+    .toBe('We met, and talked. Again.');
 });
 
 test('a document keeps its writer when a colleague renames or deletes it', async () => {
@@ -133,7 +132,7 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await page.click('.cm-line:has-text("Monday.")');
   await page.keyboard.press('End');
   await page.keyboard.type(' Bring the numbers.', { delay: 40 });
-  await eventually(() => git('diff')).toContain('numbers');
+  await expect.poll(() => git('diff')).toContain('numbers');
 
   await ann.page.click('#sidebar-tab-all');
   await ann.page.focus('[data-tree-path="plan.md"]');
@@ -147,11 +146,11 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await page.keyboard.press('End');
   await page.keyboard.type(' And the plan.', { delay: 40 });
   const agenda = () => readFile(path.join(bob.root, 'agenda.md'), 'utf8');
-  await eventually(agenda).toBe('# Plan\n\nMonday. Bring the numbers. And the plan.\n');
+  await expect.poll(agenda).toBe('# Plan\n\nMonday. Bring the numbers. And the plan.\n');
   await publishAll(bob);
 
   await ann.publish.click();
-  await eventually(() => ann.git('log', '--format=%an', '-1')).toBe('Bob');
+  await expect.poll(() => ann.git('log', '--format=%an', '-1')).toBe('Bob');
   await rm(path.join(ann.root, 'agenda.md'));
   await publishAll(ann);
   await bob.write('README.md', '# All of us\n');
@@ -163,7 +162,7 @@ test('a document keeps its writer when a colleague renames or deletes it', async
   await offer.click();
   await page.keyboard.type('week ');
   await offer.waitFor({ state: 'hidden' });
-  await eventually(agenda).toContain('Next week ');
+  await expect.poll(agenda).toContain('Next week ');
 });
 
 test('what did not fit waits for its writer, who merges it after taking it back', async () => {
@@ -176,7 +175,7 @@ test('what did not fit waits for its writer, who merges it after taking it back'
   const merge = bob.page.locator('text="Merge remote changes"');
   await merge.waitFor();
   await bob.write('README.md', '# Team notes\n');
-  await eventually(() => bob.publish.textContent()).toBe('Check now');
+  await expect.poll(() => bob.publish.textContent()).toBe('Check now');
   await check();
   await merge.click();
   await bob.page.waitForSelector('#document-content h1:text-is("Our notes")');

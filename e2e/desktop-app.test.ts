@@ -58,7 +58,7 @@ test('the app runs on while a shell has its terminal, and hears who comes back',
       type('menu');
       return output().slice(before);
     };
-    await expect.poll(menu, { timeout: 10_000, interval: 200 }).toContain('menu File > ');
+    await expect.poll(menu, { interval: 200 }).toContain('menu File > ');
   };
   type('echo "The shell" hears');
   await expect.poll(output).toContain('The shell hears');

@@ -56,8 +56,9 @@ test('what is chosen in the settings holds in the workbench, and is shown again'
   await choose('fileTreeMode', 'all');
   await choose('showDocumentTitles', 'false');
   await settings.click('text=General');
-  await choose('language', 'zh-CN');
-  await settings.waitForSelector('.save-status >> text=已保存');
+  // It says so for a moment only.
+  const saved = settings.waitForSelector('.save-status >> text=已保存');
+  await Promise.all([saved, choose('language', 'zh-CN')]);
   const { preferences } = await readDesktopConfig({ userDataDir: path.join(folder, 'user-data') });
   expect(preferences).toMatchObject(chosen);
   await app.page().waitForSelector('html[lang=zh-CN][data-theme=dark]');

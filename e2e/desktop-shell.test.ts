@@ -38,7 +38,7 @@ afterAll(async () => {
   const ended = vi.fn();
   Reflect.set(process, 'exit', ended);
   shell.exit(0);
-  await vi.waitFor(() => expect(ended).toHaveBeenCalledWith(0), { timeout: 10_000 });
+  await vi.waitFor(() => expect(ended).toHaveBeenCalledWith(0), { timeout: 30_000 });
   Reflect.set(process, 'exit', exit);
   server.close();
   server.closeAllConnections();

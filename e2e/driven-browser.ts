@@ -30,7 +30,7 @@ function pressablePlace(selector: string): string {
 
 export async function press({ read, pressAt }: DrivenBrowser, selector: string): Promise<void> {
   const findPlace = () => read(`(${pressablePlace.toString()})(${JSON.stringify(selector)})`);
-  const place = await vi.waitUntil(findPlace, { timeout: 30_000, interval: 100 });
+  const place = await vi.waitUntil(findPlace, { timeout: 60_000, interval: 100 });
   const [x = 0, y = 0] = place.split(' ').map(Number);
   await pressAt(x, y);
 }

@@ -26,7 +26,7 @@ test('a file is made, renamed with its links, and deleted from the menus', async
   await page.waitForSelector('.cm-content:focus');
   await page.keyboard.type('We look for Eve.');
   await expect
-    .poll(() => readFile(path.join(root, 'docs/Hiring.md'), 'utf8'), { timeout: 10_000 })
+    .poll(() => readFile(path.join(root, 'docs/Hiring.md'), 'utf8'))
     .toBe('# Hiring\n\nWe look for Eve.');
 
   const row = page.locator('[data-tree-path="docs/plan.md"]');
@@ -37,9 +37,9 @@ test('a file is made, renamed with its links, and deleted from the menus', async
   await page.keyboard.type('budget');
   await confirm.click();
   await page.waitForSelector('#app-dialog-message:has-text("1 incoming reference")');
-  await confirm.click();
-  // The keyboard stays on the file.
-  await page.waitForSelector('[data-tree-path="docs/budget.md"].has-operation-feedback:focus');
+  // The keyboard stays on the file, which is lit for a moment only.
+  const lit = '[data-tree-path="docs/budget.md"].has-operation-feedback:focus';
+  await Promise.all([page.waitForSelector(lit), confirm.click()]);
   expect(await readFile(path.join(root, 'README.md'), 'utf8')).toContain('(docs/budget.md)');
 
   await page.click('[data-tree-path="docs/Hiring.md"]', { button: 'right' });
@@ -70,7 +70,7 @@ test('what is typed while a file gets another name goes to the new one', async (
   await page.keyboard.type('More.');
   await page.waitForSelector('.document-tab.is-active:has-text("budget 1.2.md")');
   await expect
-    .poll(() => readFile(path.join(root, 'docs/budget 1.2.md'), 'utf8'), { timeout: 10_000 })
+    .poll(() => readFile(path.join(root, 'docs/budget 1.2.md'), 'utf8'))
     .toBe('# Plan\nMore.');
   expect(existsSync(path.join(root, 'docs/plan.md'))).toBe(false);
 });

@@ -99,5 +99,5 @@ test(
     }
     expect(faults.join('\n\n')).toBe('');
   },
-  60_000 + SEEDS * 20_000,
+  60_000 + SEEDS * 60_000,
 );

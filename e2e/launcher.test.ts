@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { runExternalCommand } from '../src/server/external-command.js';
 import { runGitCommand } from '../src/server/git/git-command.js';
 import { listenWithFallback } from '../src/server/http/listen.js';
@@ -33,7 +33,7 @@ test('a server stays where its page waits, until a command wants it elsewhere', 
 
   const first = await server();
   await fetch(`${address}/api/restart`, { method: 'POST' });
-  await vi.waitUntil(async () => (await server()) !== first, { timeout: 10_000 });
+  await expect.poll(server).not.toBe(first);
   expect((await fetch(`${address}/api/health`)).ok).toBe(true);
 
   expect(await corvane(`--port ${wanted}`)).toContain(
@@ -82,14 +82,12 @@ test.each(['restart', 'SIGTERM'])('a %s lets a sync finish, and nothing else', a
     body: '{"allChanges":true}',
   });
   sync.catch(() => undefined);
-  await vi.waitUntil(() => existsSync(path.join(root, '../committing')), { timeout: 10_000 });
+  await expect.poll(() => existsSync(path.join(root, '../committing'))).toBe(true);
   const pid = await server();
   if (end === 'restart') await fetch(`${address}/api/restart`, { method: 'POST' });
   else process.kill(pid, end);
-  await vi.waitUntil(async () => (await git('ls-tree', 'origin/main')).includes('new.md'), {
-    timeout: 20_000,
-  });
-  await vi.waitUntil(() => !isProcessAlive(pid), { timeout: 20_000 });
+  await expect.poll(() => git('ls-tree', 'origin/main')).toContain('new.md');
+  await expect.poll(() => isProcessAlive(pid)).toBe(false);
 });
 
 test('what cannot be served is told', async () => {

@@ -12,9 +12,6 @@ const BROWSERS = [
   { name: 'WebKitGTK', commands: ['WebKitWebDriver', 'Xvfb'], start: startWebKit },
 ];
 
-/** The machine may be busy, and the page itself waits for pauses. */
-const eventually = (read: () => Promise<string>) => expect.poll(read, { timeout: 30_000 });
-
 async function goThroughMainRoads(browser: DrivenBrowser): Promise<void> {
   const served = await serveRepository({
     'README.md': '# Team notes\n\nRead the [plan](plan.md).\n',
@@ -28,11 +25,11 @@ async function goThroughMainRoads(browser: DrivenBrowser): Promise<void> {
 
   await browser.open(served.origin);
   await press(browser, '#document-content a');
-  await eventually(() => textOf('#document-content h1')).toBe('Plan');
+  await expect.poll(() => textOf('#document-content h1')).toBe('Plan');
 
   await browser.typeWithControl('f');
   await browser.type('words');
-  await eventually(() => textOf('#document-search-count')).toBe('1 / 1');
+  await expect.poll(() => textOf('#document-search-count')).toBe('1 / 1');
   const word = "document.querySelector('#document-content strong')";
   const mark = "'::highlight(tessen-document-search-active)'";
   const colour = await browser.read(`getComputedStyle(${word}, ${mark}).backgroundColor`);
@@ -49,27 +46,27 @@ async function goThroughMainRoads(browser: DrivenBrowser): Promise<void> {
   await press(browser, '#mode-source');
   await press(browser, '.cm-line:last-child');
   await browser.type('In Source. ');
-  await eventually(saved).toContain('\nIn Source. ');
+  await expect.poll(saved).toContain('\nIn Source. ');
   await press(browser, '#mode-live');
   await press(browser, '.cm-line:last-child');
   await browser.type('In Live.');
-  await eventually(saved).toContain('In Live.');
+  await expect.poll(saved).toContain('In Live.');
 
   await press(browser, '#copy-share-link');
   await press(browser, '#app-dialog-confirm');
-  await eventually(() => textOf('#copy-toast')).toBe('Published and copied share link');
+  await expect.poll(() => textOf('#copy-toast')).toBe('Published and copied share link');
   expect(await served.git('show', 'origin/main:plan.md')).toContain('In Live.');
   await press(browser, '.cm-line:last-child');
   await browser.typeWithControl('v');
   await press(browser, '#app-dialog-confirm');
-  await eventually(saved).toMatch(/In Live\.\[.+\]\(https:.+\)/);
+  await expect.poll(saved).toMatch(/In Live\.\[.+\]\(https:.+\)/);
 }
 
 for (const { name, commands, start } of BROWSERS) {
   const missing = commands.filter((command) => !findCommand(command));
   const isLeftOut = missing.length > 0;
   if (isLeftOut) console.warn(`${name} is left out: there is no ${missing.join(' and no ')}.`);
-  test.skipIf(isLeftOut)(`the main roads in ${name}`, { timeout: 240_000 }, async () => {
+  test.skipIf(isLeftOut)(`the main roads in ${name}`, async () => {
     await goThroughMainRoads(await start());
   });
 }

@@ -6,9 +6,6 @@ import { runGitCommand } from '../src/server/git/git-command.js';
 import { addOrigin, moveToCodeHost } from './remote.js';
 import { openWorkbench } from './workbench.js';
 
-/** The page looks at the files every few seconds. */
-const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
-
 /** A workbench whose repository has an origin, and a colleague's clone of that. */
 async function openShared(files: Readonly<Record<string, string>>) {
   const workbench = await openWorkbench({ files });
@@ -27,7 +24,7 @@ async function openShared(files: Readonly<Record<string, string>>) {
   await page.click('#sidebar-tab-sync');
   const primary = page.locator('#git-sync-open');
   const status = page.locator('#git-remote-status');
-  await eventually(() => status.textContent()).toBe('Up to date');
+  await expect.poll(() => status.textContent()).toBe('Up to date');
   return { ...workbench, origin, publish, primary, status };
 }
 
@@ -35,20 +32,20 @@ test('a writer publishes, and receives what a colleague published', async () => 
   const shared = await openShared({ 'README.md': '# Team notes\n', 'plan.md': '# Plan\n\nOld.\n' });
   const { page, write, git, publish, primary, status } = shared;
   await write('README.md', '# Our notes\n');
-  await eventually(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+  await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
   await primary.click();
   await page.waitForSelector('#copy-toast:text("Sync complete")');
   expect(await git('log', '-1', '--format=%an', 'origin/main')).toBe('Ann');
   const changes = page.locator('#git-change-label');
-  await eventually(() => changes.textContent()).toBe('No unpublished changes');
+  await expect.poll(() => changes.textContent()).toBe('No unpublished changes');
 
   await publish('plan.md', '# Plan\n\nNew.\n');
   await write('README.md', '| Task |\n|---|\n| Read |\n');
-  await eventually(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
+  await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
   await page.reload();
   await page.click('#sidebar-tab-sync');
-  await eventually(() => git('show', ':plan.md')).toContain('New.');
-  await eventually(() => status.textContent()).toBe('Up to date');
+  await expect.poll(() => git('show', ':plan.md')).toContain('New.');
+  await expect.poll(() => status.textContent()).toBe('Up to date');
   // The writer's own change is still theirs to publish.
   await expect.poll(() => page.locator('#git-change-label').textContent()).toBe('1 unpublished');
 
@@ -57,12 +54,12 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await page.click('.cm-live-table td');
   await page.keyboard.type(' it');
   await primary.click();
-  await eventually(() => git('show', 'origin/main:README.md')).toContain('| Read it |');
+  await expect.poll(() => git('show', 'origin/main:README.md')).toContain('| Read it |');
   // Who writes there goes on.
   await page.keyboard.type(' all');
   await page.keyboard.press('Enter');
   const text = () => readFile(path.join(shared.root, 'README.md'), 'utf8');
-  await eventually(text).toContain('| Read it all |');
+  await expect.poll(text).toContain('| Read it all |');
 });
 
 test('what a colleague changed is marked in the open document', async () => {
@@ -85,9 +82,9 @@ test('what a colleague changed is marked in the open document', async () => {
   });
   await primary.click();
   await page.waitForSelector('.cm-remote-merge-highlight:has-text("New.")');
-  await eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(
-    '# Team notes and 计划\n\nNew.\n',
-  );
+  await expect
+    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+    .toBe('# Team notes and 计划\n\nNew.\n');
   expect(textOfMerge).toBe('# Team notesOld.');
 });
 
@@ -118,9 +115,9 @@ test.for([
   await primary.click();
   await page.waitForSelector('.cm-line:has-text("New.")');
   if (!comeBack) await page.keyboard.press('Enter');
-  await eventually(() => readFile(path.join(root, 'README.md'), 'utf8')).toBe(
-    text.replace('Old.', 'New.').replace(written, `${written} all`),
-  );
+  await expect
+    .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+    .toBe(text.replace('Old.', 'New.').replace(written, `${written} all`));
 });
 
 test('what could not be published waits, and goes with the next try', async () => {
@@ -128,7 +125,7 @@ test('what could not be published waits, and goes with the next try', async () =
   const { page, write, git, origin, primary } = shared;
   await git('remote', 'set-url', 'origin', `${origin}-away`);
   await write('README.md', '# Our notes\n');
-  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await expect.poll(() => primary.textContent()).toBe('Sync and publish');
   await primary.click();
   await page.waitForSelector('#git-sync-panel:not([hidden])');
   await expect
@@ -141,7 +138,7 @@ test('what could not be published waits, and goes with the next try', async () =
   await expect.poll(() => page.locator('#git-sync-panel').isVisible()).toBe(false);
 
   await git('remote', 'set-url', 'origin', origin);
-  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await expect.poll(() => primary.textContent()).toBe('Sync and publish');
   await primary.click();
   await page.waitForSelector('#copy-toast:text("Sync complete")');
   expect(await git('--git-dir', origin, 'show', 'main:README.md')).toBe('# Our notes');
@@ -157,7 +154,7 @@ test('a branch that somebody made beside the page is published only by its name'
   await page.waitForSelector('#git-sync-open:enabled[data-ui-tooltip*="agent/draft"]');
   await primary.click();
   const question = page.locator('#app-dialog-message');
-  await eventually(() => question.textContent()).toMatch(/“agent\/draft”[^]*go along: 1\./);
+  await expect.poll(() => question.textContent()).toMatch(/“agent\/draft”[^]*go along: 1\./);
   await page.click('#app-dialog-cancel');
   await page.waitForSelector('#git-sync-result-help:has-text("saved on this computer")');
   const prompt = page.locator('#git-sync-agent-prompt');
@@ -200,10 +197,10 @@ test('a remote that did not answer a publication is not asked again at once', as
   const away = `echo asked >> '${asked}'; echo 'ssh: Connection timed out' >&2; false`;
   await git('config', 'core.sshCommand', away);
   await write('README.md', '# Our notes\n');
-  await eventually(() => primary.textContent()).toBe('Sync and publish');
+  await expect.poll(() => primary.textContent()).toBe('Sync and publish');
   await primary.click();
   await page.click('#git-sync-close');
-  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
   expect(await status.getAttribute('title')).toContain('remote is temporarily unavailable.');
   await page.waitForSelector('#git-sync-open:enabled:text("Sync and publish")');
   expect(await readFile(asked, 'utf8')).toBe('asked\n');
@@ -248,19 +245,19 @@ test('a merge waits for the writer, and is left to them once it conflicts', asyn
   const run = (button: Locator) => button.evaluate((element: HTMLElement) => element.click());
   await page.focus('.cm-content');
   await run(primary);
-  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  await expect.poll(() => banner.textContent()).toBe('Remote update pending');
   // It still happens by itself when the remote was away while somebody asked for it.
   await rename(origin, `${origin}-away`);
   await run(page.locator('#git-merge-remote'));
-  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
   await rename(`${origin}-away`, origin);
   await page.waitForSelector('#git-sync-open:enabled');
   await run(primary);
-  await eventually(() => banner.textContent()).toBe('Remote update pending');
+  await expect.poll(() => banner.textContent()).toBe('Remote update pending');
   expect(await git('status', '--short')).toBe('');
   await page.keyboard.type('My ');
   await page.waitForSelector('#git-merge-remote:enabled');
-  await eventually(() => banner.isVisible()).toBe(false);
+  await expect.poll(() => banner.isVisible()).toBe(false);
   await page.waitForSelector('#git-remote-status[title*="conflict"]');
 });
 
@@ -283,12 +280,12 @@ test('a document is published for its link, and its commit waits where that is r
   await page.click('#app-dialog-cancel:text("Hand off to AI Agent")');
   await page.waitForSelector('#git-sync-close:focus');
   await page.keyboard.press('Escape');
-  await eventually(() => status.textContent()).toBe('Waiting for your changes');
+  await expect.poll(() => status.textContent()).toBe('Waiting for your changes');
   await page.waitForSelector('#copy-share-link:focus');
 
   // What waits on one branch says nothing about another one.
   await git('checkout', '--quiet', '--detach', 'origin/main');
-  await eventually(() => status.textContent()).toBe('Temporarily unavailable');
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
 });
 
 test('says that there is no branch as long as a rebase waits, whatever is written', async () => {

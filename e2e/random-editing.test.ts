@@ -100,5 +100,5 @@ test(
     }
     expect(faults.join('\n\n')).toBe('');
   },
-  60_000 + SEEDS * 10_000,
+  60_000 + SEEDS * 60_000,
 );

@@ -58,9 +58,7 @@ test('a remote that says nothing is given up, and the tree goes on meanwhile', a
   await write('plan.md', '# Plan\n');
   await page.waitForSelector('[data-tree-path="plan.md"]');
   expect(await status.textContent()).toBe('Checking…');
-  await expect
-    .poll(() => status.textContent(), { timeout: 30_000 })
-    .toBe('Temporarily unavailable');
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
   expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
   expect(await page.textContent('#git-sync-open')).toBe('Sync and publish');
 });

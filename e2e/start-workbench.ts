@@ -102,6 +102,8 @@ export async function startWorkbench({
     await served.close();
   };
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 }, ...context });
+  // On a busy machine everything comes late.
+  page.setDefaultTimeout(60_000);
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
   if (initScript) await page.addInitScript(initScript);

@@ -76,7 +76,7 @@ test.each([8])(
     };
     for (const writer of [...pages, ...pages]) {
       await writer.waitForTimeout(700);
-      await expect.poll(() => isSaved(writer), { timeout: 10_000 }).toBe(true);
+      await expect.poll(() => isSaved(writer)).toBe(true);
     }
     const found = [...FILES.map((file) => readFileSync(path.join(root, file), 'utf8')), ...seen];
     expect(words.filter((word) => !found.some((text) => text.includes(word)))).toEqual([]);

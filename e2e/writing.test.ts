@@ -80,6 +80,13 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
     await page.keyboard.press('End');
     await page.keyboard.type(words);
   };
+  /** The others are first, however busy the machine is. */
+  const typeWhileOthersWrite = async (words: string, theirs: string) => {
+    await page.context().setOffline(true);
+    await type(words);
+    await write('plan.md', theirs);
+    await page.context().setOffline(false);
+  };
   await page.click('#mode-source');
   await page.waitForSelector('.cm-line');
 
@@ -101,8 +108,7 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await notice.waitFor({ state: 'hidden' });
   expect(await text()).toBe('# Plan\n\nText. Offline. Still.\n');
 
-  await type(' Mine.');
-  await write('plan.md', '# Plan\n\nTheirs.\n');
+  await typeWhileOthersWrite(' Mine.', '# Plan\n\nTheirs.\n');
   await page.click('#unsaved-text-compare');
   await expect.poll(() => page.inputValue('.file-version')).toBe('# Plan\n\nTheirs.\n');
   await page.click('text="Use this version"');
@@ -113,8 +119,7 @@ test('what cannot be saved is told until it is, and nobody’s text is replaced 
   await expect.poll(text).toBe('# Plan\n\nText. Offline. Still. Mine.\n');
 
   // Whoever keeps their words takes none from others in lines of their own.
-  await type(' Again.');
-  await write('plan.md', '# Their plan\n\nTheirs.\n');
+  await typeWhileOthersWrite(' Again.', '# Their plan\n\nTheirs.\n');
   await page.click('#unsaved-text-compare');
   await page.click('#app-dialog-confirm:text("Keep my text")');
   await page.keyboard.type(' And on.');
@@ -138,8 +143,11 @@ test('another version opens where it differs', async () => {
   await page.focus('.cm-content');
   await page.keyboard.press('Control+End');
   await page.keyboard.press('ArrowUp');
+  // The others are first, however busy the machine is.
+  await page.context().setOffline(true);
   await page.keyboard.type('Mine. ');
   await write('README.md', lines('Theirs.'));
+  await page.context().setOffline(false);
   await page.click('#unsaved-text-compare');
   const field = page.locator('textarea.file-version');
   const seen = await field.evaluate((element) => {

@@ -70,7 +70,8 @@ describe('runExternalCommand', () => {
     'a time limit holds for what a program leaves running',
     async () => {
       const left = 'sleep 600 & echo $!';
-      const { stdout } = await runExternalCommand('sh', ['-c', left], { timeout: 500 });
+      // On a busy machine it takes a while until the shell has begun.
+      const { stdout } = await runExternalCommand('sh', ['-c', left], { timeout: 2000 });
       expect(process.kill(Number(stdout))).toBe(true);
     },
   );

@@ -111,4 +111,4 @@ test('whatever a chart shows, all its texts can be read', () => {
     return { seed, texts: svg ? unreadableTexts(svg) : ['nothing is drawn'] };
   });
   expect(faults.filter(({ texts }) => texts.length > 0)).toEqual([]);
-}, 120_000);
+});

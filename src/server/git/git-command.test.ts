@@ -55,10 +55,10 @@ test('a commit ends although its hook left a program running that goes on talkin
   const { user } = await useGitFixture();
   const hook = join(user.root, '.git/hooks/post-commit');
   await mkdir(dirname(hook), { recursive: true });
-  const talk = 'for word in 1 2 3 4 5 6 7 8 9 10; do echo $word; sleep 0.5; done';
-  await writeFile(hook, `#!/bin/sh\n(${talk}; touch ended) &\n`, { mode: 0o755 });
+  // It ends with the repository.
+  const talk = 'while [ -e .git ]; do echo word; sleep 0.5; done';
+  await writeFile(hook, `#!/bin/sh\n${talk} &\n`, { mode: 0o755 });
   await runGitCommand(user.root, ['commit', '--quiet', '--allow-empty', '-m', 'Empty']);
-  expect(existsSync(join(user.root, 'ended'))).toBe(false);
 });
 
 test.skipIf(process.platform === 'win32')(

@@ -29,11 +29,11 @@ async function modulesIn(folder, recursive) {
 const programModules = (await modulesIn('src', true)).filter(
   (name) => !/[/\\](client|renderer|types|testing)[/\\]/.test(name),
 );
-const isDesktopMain = (/** @type {string} */ name) =>
-  /[/\\]main-(chromium|electron)\.ts$/.test(name);
+const isProgram = (/** @type {string} */ name) =>
+  /[/\\](corvane|main-(chromium|electron))\.ts$/.test(name);
 
 /**
- * Modules look for files beside themselves, and a bundle has them all in the desktop app's folder.
+ * Modules look for files beside themselves, and a bundle has them all in its program's folder.
  * @type {esbuild.Plugin}
  */
 const ownAddresses = {
@@ -64,11 +64,26 @@ const common = {
   },
 };
 
+/**
+ * Hundreds of files would hold up its start.
+ * @param {string} folder @returns {esbuild.BuildOptions}
+ */
+const program = (folder) => ({
+  ...common,
+  entryPoints: programModules.filter((name) => isProgram(name) && name.includes(folder)),
+  outdir: `${output}/src/${folder}`,
+  bundle: true,
+  splitting: true,
+  packages: 'external',
+  platform: 'node',
+  plugins: [ownAddresses],
+});
+
 /** @type {esbuild.BuildOptions[]} */
 const builds = [
   {
     ...common,
-    entryPoints: programModules.filter((name) => !isDesktopMain(name)),
+    entryPoints: programModules.filter((name) => !isProgram(name)),
     outbase: '.',
     outdir: output,
   },
@@ -79,17 +94,8 @@ const builds = [
     outdir: `${output}/public`,
     bundle: true,
   },
-  {
-    ...common,
-    // Hundreds of files would hold up the window that comes up meanwhile.
-    entryPoints: programModules.filter(isDesktopMain),
-    outdir: `${output}/src/desktop`,
-    bundle: true,
-    splitting: true,
-    packages: 'external',
-    platform: 'node',
-    plugins: [ownAddresses],
-  },
+  program('cli'),
+  program('desktop'),
   {
     ...common,
     entryPoints: bundles,

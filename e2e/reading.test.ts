@@ -327,6 +327,11 @@ test('words in tables stay whole in a narrow window', async () => {
 | --- | --- | ---: | --- | ---: | --- |
 | Import from spreadsheets | Ben Okafor | 80 % | Four of five lost deals named it | 6 weeks | active |
 
+<DataTable>
+Risk,Colleague,Probability,Why now,Cost,Status
+Import from spreadsheets,Ada Lovelace,80 %,Four of five lost deals named it,6 weeks,active
+</DataTable>
+
 | Page | Address |
 | --- | --- |
 | Plan | ${'address'.repeat(20)} |
@@ -346,7 +351,7 @@ test('words in tables stay whole in a narrow window', async () => {
     ['preview', '#document-content'],
   ]) {
     await page.click(`#mode-${mode}`);
-    for (const word of ['Confidence', 'Okafor']) {
+    for (const word of ['Confidence', 'Okafor', 'Probability', 'Lovelace']) {
       const cell = page.locator(`${surface} :is(th, td):visible`, { hasText: word });
       expect(await cell.evaluate(linesOf, word), `${mode}: ${word}`).toBe(1);
     }

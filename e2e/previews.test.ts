@@ -52,6 +52,23 @@ test('every kind of file shows what is in it', async () => {
   await expect.poll(() => page.title()).toBe('Corvane');
 });
 
+test('pictures have the size that their text or their file says', async () => {
+  const drawing = (size: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${size}/>`;
+  const { page } = await openWorkbench({
+    files: {
+      'README.md': 'Words\n![a](a.svg)\n',
+      'a.svg': drawing('viewBox="0 0 300 100"'),
+    },
+  });
+  const sizeOf = (name: string) =>
+    page.locator(`img[src*="${name}.svg"]`).evaluate((image: HTMLImageElement) => {
+      const { width, height } = image.getBoundingClientRect();
+      return [Math.round(width), Math.round(height)];
+    });
+  const textWidth = (await page.locator('#document-content p').boundingBox())?.width ?? 0;
+  await expect.poll(() => sizeOf('a')).toEqual([textWidth, Math.round(textWidth / 3)]);
+});
+
 test('a long table goes on as far as the reader scrolls, and is found there again', async () => {
   const rows = Array.from({ length: 6000 }, (_, index) => `row ${index}\n`);
   const { page } = await openWorkbench({

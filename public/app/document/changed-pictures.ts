@@ -15,8 +15,8 @@ function filesInSight(): Map<string, boolean> {
   const files = new Map<string, boolean>();
   for (const picture of previewPane.querySelectorAll<HTMLImageElement>('img[src^="/raw?"]')) {
     // One whose file is missing takes no room itself.
-    const place = (picture.parentElement ?? picture).getBoundingClientRect();
-    const isInSight = place.width > 0 && place.bottom > top && place.top < bottom;
+    const [place = picture.parentElement?.getBoundingClientRect()] = picture.getClientRects();
+    const isInSight = place && place.width > 0 && place.bottom > top && place.top < bottom;
     const file = isInSight && readFileAddress(picture.src)?.file;
     if (file) files.set(file, !picture.complete || picture.naturalWidth > 0);
   }

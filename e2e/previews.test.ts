@@ -56,8 +56,9 @@ test('pictures have the size that their text or their file says', async () => {
   const drawing = (size: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${size}/>`;
   const { page } = await openWorkbench({
     files: {
-      'README.md': 'Words\n![a](a.svg)\n',
+      'README.md': 'Words\n![a](a.svg)\n\n<img src="b.svg" height="50">\n',
       'a.svg': drawing('viewBox="0 0 300 100"'),
+      'b.svg': drawing('width="300" height="100"'),
     },
   });
   const sizeOf = (name: string) =>
@@ -65,8 +66,10 @@ test('pictures have the size that their text or their file says', async () => {
       const { width, height } = image.getBoundingClientRect();
       return [Math.round(width), Math.round(height)];
     });
-  const textWidth = (await page.locator('#document-content p').boundingBox())?.width ?? 0;
-  await expect.poll(() => sizeOf('a')).toEqual([textWidth, Math.round(textWidth / 3)]);
+  const text = await page.locator('#document-content p').boundingBox();
+  const width = Math.round(text?.width ?? 0);
+  await expect.poll(() => sizeOf('a')).toEqual([width, Math.round(width / 3)]);
+  await expect.poll(() => sizeOf('b')).toEqual([150, 50]);
 });
 
 test('a long table goes on as far as the reader scrolls, and is found there again', async () => {

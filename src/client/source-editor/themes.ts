@@ -246,10 +246,7 @@ const liveTheme = inBothThemes({
     { marginBlock: '0' },
   '.cm-live-block-preview :is(.mdx-component-title, .mdx-chart > figcaption, .mdx-flow-diagram > figcaption)':
     { color: 'var(--text-strong)' },
-  '.cm-live-block-preview :is(.mdx-chart svg, .tessen-image-frame img)': {
-    maxInlineSize: '100%',
-    blockSize: 'auto',
-  },
+  '.cm-live-block-preview .mdx-chart svg': { maxInlineSize: '100%', blockSize: 'auto' },
 });
 
 /** The component's own colours for syntax can only be read on white. */

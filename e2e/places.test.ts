@@ -41,6 +41,18 @@ test('a picture that is written after its document comes by itself', async () =>
   );
 });
 
+test('a picture that is drawn anew while it is out of sight is the new one for who comes to it', async () => {
+  const { page, write } = await openWorkbench({
+    files: { 'a.svg': PICTURE, 'README.md': `${'Words\n\n'.repeat(200)}![A](a.svg)\n` },
+  });
+  const picture = page.locator('#document-content img');
+  const width = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width).toBe(600);
+  await write('a.svg', PICTURE.replace('600', '300'));
+  await picture.scrollIntoViewIfNeeded();
+  await expect.poll(width).toBe(300);
+});
+
 test('a reader who is led below late pictures arrives there', async () => {
   const pictures = '![A](a.svg)\n\n'.repeat(3);
   const { page, origin } = await openWorkbench({

@@ -23,15 +23,26 @@ const drawnDocuments = new Map<string, DrawnDocument>();
 /** Pictures that the browser has not told about yet: the note of one that failed takes room, too. */
 const awaitedPictures = new WeakSet<EventTarget>();
 
+/** When the page asked for each address: Live mode shows what the preview has loaded. */
+const requestTimes = new Map<string, number>();
+
 function hearOfPicture({ target }: Event): void {
   if (target) awaitedPictures.delete(target);
 }
 
 function loadPicture(picture: Element, address: string): void {
+  requestTimes.delete(picture.getAttribute('src') ?? '');
   picture.setAttribute('src', address);
+  if (!requestTimes.has(address)) requestTimes.set(address, Date.now());
   awaitedPictures.add(picture);
   picture.addEventListener('load', hearOfPicture);
   picture.addEventListener('error', hearOfPicture);
+}
+
+/** When the page took the file that a picture shows; 0 for one that could not be shown. */
+export function takenAt(picture: HTMLImageElement): number {
+  const isShown = !picture.complete || picture.naturalWidth > 0;
+  return isShown ? (requestTimes.get(picture.getAttribute('src') ?? '') ?? Infinity) : 0;
 }
 
 export function isWaiting(element: HTMLElement): boolean {

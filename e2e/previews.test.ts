@@ -244,3 +244,13 @@ test('the page speaks the reader’s language', async () => {
     await sides.evaluateAll((blocks) => blocks.map((block) => getComputedStyle(block).direction)),
   ).toEqual(['ltr', 'rtl']);
 });
+
+test('code runs from the left, also in a list that runs from the right', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': '- שלום\n\n  ```css\n  a {}\n  ```\n' },
+  });
+  const code = page.locator('#document-content pre');
+  expect(await code.evaluate((element) => getComputedStyle(element).direction)).toBe('ltr');
+  const number = await page.locator('.source-line-button[data-source-line="4"]').boundingBox();
+  expect(number?.x).toBeLessThan((await code.boundingBox())?.x ?? 0);
+});

@@ -59,10 +59,11 @@ test('a reader follows a link, goes back, reloads, and sees what changes on disk
   await title('Old plan');
 });
 
-test('a link that leads to no file of the repository says so', async () => {
+test('a link that leads to no document of the repository says so', async () => {
   const files = {
-    'README.md': '[Issues](../../issues), [texts](docs)\n',
+    'README.md': '[Issues](../../issues), [texts](docs), [people](team/)\n',
     'docs/plan.md': '# Plan\n',
+    'team/README.md': '# Team\n\n[Home](..)\n',
   };
   const { page } = await openWorkbench({ files });
   await page.click('text=Issues');
@@ -71,6 +72,12 @@ test('a link that leads to no file of the repository says so', async () => {
   );
   await page.click('text=texts');
   await page.waitForSelector('#copy-toast:has-text("There is no file docs")');
+
+  // A folder with a README is as good as that.
+  await page.click('text=people');
+  await page.waitForSelector('#document-content h1:text-is("Team")');
+  await page.click('text=Home');
+  await page.waitForSelector('#document-content >> text=Issues');
 });
 
 test('a reader comes back to the place they left, whatever is drawn above it', async () => {

@@ -1,3 +1,4 @@
+import { posixNormalize } from '../../../src/content/link-path.js';
 import {
   activeDocumentLocation,
   navigateDocumentTab,
@@ -5,6 +6,7 @@ import {
   type TabBehavior,
   type TabNavigationResult,
 } from '../../document-tabs.js';
+import { hasTreeItem } from '../../file-tree-visibility.js';
 import { beginDocumentNavigation, replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { type ApiRefusal, isFileMissing } from '../core/requests.js';
@@ -114,11 +116,18 @@ export function jumpWithinDocument(heading: Element, hash: string): void {
   applyDocumentTabState(tabs, { persist: true });
 }
 
+/** Whoever links to a folder means what introduces it, as code hosts show it. */
+function documentMeantBy(path: string): string {
+  const introduction = posixNormalize(`${path}/README.md`);
+  return hasTreeItem(state.tree, introduction) ? introduction : path;
+}
+
 export async function navigateDocumentLocation(
-  { path, repo = state.currentRepo, hash = '' }: DocumentTarget,
+  { path: target, repo = state.currentRepo, hash = '' }: DocumentTarget,
   { behavior = 'current' }: { readonly behavior?: TabBehavior } = {},
 ): Promise<DocumentLoad> {
-  if (!path || repo !== state.currentRepo) return 'failed';
+  if (!target || repo !== state.currentRepo) return 'failed';
+  const path = documentMeantBy(target);
   const location = { path, hash };
   // No tab leads out of the repository, as "../../issues" does.
   if (!navigateDocumentTab({ tabs: [], location }).location) {

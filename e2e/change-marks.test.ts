@@ -108,6 +108,7 @@ test('what lost a line is marked, and not what stands below', async () => {
     ['One.\n\nTwo.\n\nThree.\n', 'One. Two.\n\nThree.\n', ['One. Two.']],
     ['One\ntwo.\n\nGone.\n\nThree.\n', 'One\n\nThree.\n', ['One', 'Three.']],
     ['```\none\n\ntwo\n```\n\nThree.\n', '```\none\n```\n\nThree.\n', ['one']],
+    ['- One\n- two\n  old\n\n- Three\n', '- One\n- two\n  new\n\n- Three\n', ['two new']],
   ] as const;
   const files = Object.fromEntries(cases.map(([committed], index) => [`${index}.md`, committed]));
   const { page, write } = await openWorkbench({ files });

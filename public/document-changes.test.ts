@@ -16,6 +16,7 @@ test.each([
   ['a\nb\nc', 'a\nc', 'unchanged 1, unchanged 3', [2]],
   ['a\nb\nc\nd', 'a\nx\nd', 'unchanged 1, modified 2, unchanged 4', [2, 3]],
   ['a\nb', 'x\ny\nb', 'modified 1, added, unchanged 2', [1, 2]],
+  ['1. a\n2. b', '1. x\n2. a\n3. b', 'added, modified 1, modified 2', [1, 2, 3]],
   ['a\nb', '', '', [1]],
 ])('from %j to %j the lines are %s', (baseline, current, lines, changedLines) => {
   const model = changes(baseline, current);

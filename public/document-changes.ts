@@ -174,6 +174,43 @@ export function withLineFeeds(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text;
 }
 
+const NUMBER = /^[\s#>*_(]*\w{1,4}[.)][\s*_]*(?=\S)/;
+const withoutNumber = (line: string) => line.replace(NUMBER, '');
+
+/** A clause put in above others gives each of them another number: they stay the same clauses. */
+function cutAtRenumberedLines(before: Sequence, after: Sequence, hunk: Hunk): Hunk[] {
+  const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
+  const parts: Hunk[] = [];
+  let [line, later] = [beforeStart, afterStart];
+  const addRenumbered = (end: number) => {
+    for (; line < end; line += 1, later += 1) {
+      if (before[line] === after[later]) continue;
+      parts.push({
+        beforeStart: line,
+        beforeEnd: line + 1,
+        afterStart: later,
+        afterEnd: later + 1,
+      });
+    }
+  };
+  const others = hunksBetween(
+    before.slice(beforeStart, beforeEnd).map(withoutNumber),
+    after.slice(afterStart, afterEnd).map(withoutNumber),
+  );
+  for (const other of others) {
+    addRenumbered(beforeStart + other.beforeStart);
+    [line, later] = [beforeStart + other.beforeEnd, afterStart + other.afterEnd];
+    parts.push({
+      beforeStart: beforeStart + other.beforeStart,
+      beforeEnd: line,
+      afterStart: afterStart + other.afterStart,
+      afterEnd: later,
+    });
+  }
+  addRenumbered(beforeEnd);
+  return parts;
+}
+
 interface CharacterChange {
   readonly from: number;
   readonly to: number;
@@ -267,7 +304,10 @@ export function compareDocumentLines(
     }
   };
 
-  for (const { beforeStart, beforeEnd, afterStart, afterEnd } of hunksBetween(baseline, lines)) {
+  const hunks = hunksBetween(baseline, lines).flatMap((hunk) =>
+    cutAtRenumberedLines(baseline, lines, hunk),
+  );
+  for (const { beforeStart, beforeEnd, afterStart, afterEnd } of hunks) {
     addUnchangedLines(afterStart, beforeStart);
     const pairCount = Math.min(beforeEnd - beforeStart, afterEnd - afterStart);
     for (let index = afterStart; index < afterEnd; index += 1) {

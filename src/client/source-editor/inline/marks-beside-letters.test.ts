@@ -11,6 +11,7 @@ test.each([
   ['**Note:**|', ',', '**Note:**,|'],
   ['**Note**|', 'x', '**Note**x|'],
   ['**a `b`**|', 'x', '**a `b`**x|'],
+  ['**ที่**|', 'นี่', '**ที่**นี่|'],
 ])('in %j, %j: %j', (text, insert, result) => {
   const state = stateOf(text, writingRules);
   const userEvent = insert === '' ? 'delete' : 'input';
@@ -21,6 +22,7 @@ test.each([
   ['a | b |c', 'b'],
   ['说|很重要。|接着', '很重要'],
   ['说|“重点”|内容', '重点'],
+  ['วัน|นี้|ดี', 'นี้'],
   ['a |(b)| c', '(b)'],
   ['a|...|b', '...'],
 ])('of %j, stars can stand around %j', (text, words) => {

@@ -5,7 +5,9 @@ import { changesWords } from '../key-owner.js';
 import { replacementsOf, type TextReplacement } from '../text-changes.js';
 import { markedWordsAt } from './marked-words.js';
 
-const LETTER = /[\p{L}\p{N}]/u;
+/** The vowels of many scripts, and accents, can be characters of their own. */
+const LETTER = /[\p{L}\p{M}\p{N}]/u;
+const SIGNS_AT_END = /[^\p{L}\p{M}\p{N}]*$/u;
 
 /**
  * The part of a stretch that stars can stand around. Beside a blank they mean nothing, nor do they between
@@ -15,7 +17,7 @@ export function markableWords({ doc }: EditorState, { from, to }: TextRange): Te
   const text = doc.sliceString(from, to);
   const [before, behind] = [doc.sliceString(from - 1, from), doc.sliceString(to, to + 1)];
   const start = text.search(LETTER.test(before) ? LETTER : /\S/);
-  const end = text.search(LETTER.test(behind) ? /[^\p{L}\p{N}]*$/u : /\s*$/);
+  const end = text.search(LETTER.test(behind) ? SIGNS_AT_END : /\s*$/);
   return start < 0 || start >= end ? { from, to } : { from: from + start, to: from + end };
 }
 
@@ -26,7 +28,7 @@ function marksBeforeLetter(state: EditorState, position: number): TextReplacemen
   if (!words) return [];
   const { wordsFrom, wordsTo } = words;
   const text = state.sliceDoc(wordsFrom, wordsTo);
-  const place = wordsFrom + text.search(/[^\p{L}\p{N}]*$/u);
+  const place = wordsFrom + text.search(SIGNS_AT_END);
   const isMarked = markedWordsAt(state, wordsTo).some(({ to }) => to === wordsTo);
   if (place === wordsFrom || place === wordsTo || isMarked) return [];
   return [

@@ -11,6 +11,7 @@ test.each([
   ['|One.| Two. Three.', 10, 'Two. One. Three.'],
   ['walk|ing| on', 10, 'walk oning'],
   ['先|重要|的事', 5, '先的事重要'],
+  ['एक |दो| तीन चार', 10, 'एक तीन दो चार'],
 ])('what is selected in %j, dragged to %i, leads to %j', (text, place, result) => {
   const state = stateOf(text, draggedWordsStandApart);
   const { from, to } = state.selection.main;

@@ -5,7 +5,7 @@ import { replacementsOf, type TextReplacement } from '../text-changes.js';
 
 /** A letter of a script that parts its words by blanks. */
 const LETTER =
-  /(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}])[\p{L}\p{N}]/u;
+  /(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}])[\p{L}\p{M}\p{N}]/u;
 
 /** The characters on both sides of a place; none beyond the ends of a text. */
 const sidesOf = (doc: Text, place: number): readonly [string, string] => [

@@ -36,7 +36,7 @@ export const isGap = (text = ''): boolean => /^[\s>]*$/.test(text);
 /** How far beyond a place to read at first. */
 const AHEAD = 2000;
 
-function treeUpTo(state: EditorState, position: number): Tree {
+export function treeUpTo(state: EditorState, position: number): Tree {
   return ensureSyntaxTree(state, position, PARSE_MS) ?? syntaxTree(state);
 }
 

@@ -73,12 +73,12 @@ const selectedLineTheme = inBothThemes({
 });
 
 /**
- * A bar at the left edge of lines that belong together. The gap is part of the border: the editor
+ * A bar at the edge where lines that belong together begin. The gap is part of the border: the editor
  * takes the padding of the first line for that of all, and would draw selections beside their text.
  */
 const barred = (width: number, color: string) => ({
   borderInlineStart: `${width + 12}px solid transparent`,
-  borderImage: `linear-gradient(90deg, ${color} ${width}px, transparent 0) 0 0 0 ${width + 12}`,
+  borderImage: `linear-gradient(90deg, ${color} ${width}px, transparent 0 calc(100% - ${width}px), ${color} 0) 0 ${width + 12}`,
   backgroundColor: 'var(--panel-weak)',
   color: 'var(--text-secondary)',
 });

@@ -1,19 +1,22 @@
-import type { EditorState, Extension, Line, Range } from '@codemirror/state';
+import type { EditorState, Extension, Line, Range, Text } from '@codemirror/state';
 import {
   Decoration,
   type DecorationSet,
-  type EditorView,
+  EditorView,
   type PluginValue,
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
+import type { Tree } from '@lezer/common';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { LiveSection } from '../previews/live-blocks.js';
 import { editedPositions, livePreviews, previewLineNumbers } from '../previews/live-previews.js';
 import { previewEntry } from '../previews/preview-entry.js';
+import { isGap, isQuote, treeUpTo, withParents } from '../text-structure.js';
 import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
+  beginsFromRight,
   hangingOf,
   LIST_MARKER_CLASS,
   liveClassForLine,
@@ -23,6 +26,7 @@ import {
   liveMdxComponentForLine,
   type LiveVisualRange,
   liveVisualRangesForLine,
+  RIGHT_TO_LEFT,
 } from './live-lines.js';
 import { liveEditingSuppression } from './live-suppression.js';
 import { HiddenTextWidget, LiveListMarkerWidget } from './live-widgets.js';
@@ -74,6 +78,15 @@ function markDecoration({ className, attributes }: LiveInlineRange, line: number
   });
 }
 
+const fromTheRight = Decoration.line({ attributes: { dir: 'rtl' } });
+
+/** A paragraph or list has all of its lines on the side where it begins, as on the page. */
+function runsFromRight(doc: Text, tree: Tree, { from, text }: Line): boolean {
+  const around = [...withParents(tree.resolveInner(from + text.search(/\S/), 1))];
+  const block = around.findLast((node) => node.parent && !isQuote(node));
+  return beginsFromRight(doc.lineAt(block?.from ?? from).text);
+}
+
 const hidden = Decoration.replace({ widget: new HiddenTextWidget() });
 
 function visualDecoration(range: LiveVisualRange, line: number): Decoration {
@@ -96,6 +109,8 @@ export function buildLiveMarkdownDecorations(
 
   let next = 0;
   let isComponentOpen = false;
+  let isFromRight = false;
+  const tree = RIGHT_TO_LEFT.test(state.sliceDoc(from, to)) ? treeUpTo(state, to) : null;
   for (let number = doc.lineAt(from).number; number <= lastLine; number += 1) {
     for (; (sections[next]?.endLine ?? Infinity) < number; next += 1) {
       isComponentOpen ||= sections[next]?.type === 'unclosed-component';
@@ -112,6 +127,9 @@ export function buildLiveMarkdownDecorations(
     if (ofLine) decorations.push(ofLine.range(line.from));
     // What looks like Markdown there is code or data.
     if (surroundings.inCodeBlock || section?.type === 'mdx') continue;
+    // Who begins a new line goes on from the same side.
+    if (tree && !isGap(line.text)) isFromRight = runsFromRight(doc, tree, line);
+    if (isFromRight) decorations.push(fromTheRight.range(line.from));
     const ofText = surroundings.inFrontmatter
       ? liveFrontmatterRangesForLine(line.text).map(
           (range) => [range, markDecoration(range, number)] as const,
@@ -152,4 +170,5 @@ export const liveMarkdown: Extension = [
   headingNumbersAreLevel,
   previewEntry,
   ViewPlugin.fromClass(LiveLines, { decorations: ({ decorations }) => decorations }),
+  EditorView.perLineTextDirection.of(true),
 ];

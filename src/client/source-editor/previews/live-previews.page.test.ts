@@ -1,3 +1,4 @@
+import { Direction } from '@codemirror/view';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { element } from '../../../../public/testing/element.js';
@@ -133,6 +134,16 @@ test('all rows of a list item begin below its text', async () => {
   expect(Math.max(...distances())).toBeLessThan(6);
   view.dispatch({ selection: { anchor: 10 } });
   expect(Math.max(...distances())).toBeLessThan(6);
+});
+
+test('a list that begins in Hebrew runs from the right, and so do its arrow keys', async () => {
+  const { editor, view } = await openEditor('- שלום\n\n- README\n\ntext');
+  const directions = [0, 8, 18].map((position) => view.textDirectionAt(position));
+  expect(directions).toEqual([Direction.RTL, Direction.RTL, Direction.LTR]);
+  editor.focus();
+  view.dispatch({ selection: { anchor: 2 } });
+  await userEvent.keyboard('{ArrowLeft}-');
+  expect(view.state.doc.line(1).text).toBe('- ש-לום');
 });
 
 test('every line with an end of a selection shows its markers, and none after Escape', async () => {

@@ -3,6 +3,7 @@ import { enhanceImageLoadStates } from '../../../../public/image-preview.js';
 import { renderMarkdown } from '../../../content/markdown/renderer.js';
 import type { MarkdownRenderOptions } from '../../../types/documents.js';
 import { closestElement } from '../closest-element.js';
+import { beginsFromRight } from '../lines/live-lines.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
 import type { LivePreviewBlock } from './live-blocks.js';
 
@@ -113,6 +114,8 @@ export class LiveBlockPreviewWidget extends WidgetType {
     const card = document.createElement('div');
     card.className = 'cm-live-block-preview-card';
     card.innerHTML = livePreviewHtmlForBlock(block.source, renderOptions);
+    // With "auto" the words of an open cell do not count, and the columns may change sides.
+    if (beginsFromRight(card.textContent)) card.dir = 'rtl';
     enhanceImageLoadStates(card, { locale: renderOptions.locale ?? 'en' });
     container.append(card);
 

@@ -18,9 +18,12 @@ function stepOf(
   key: string,
 ): readonly [rows: number, columns: number] | undefined {
   if (key === 'Home') return [0, -column];
-  if (key !== 'End') return ARROWS.get(key);
-  const cells = renderedCell(root, { startLine, row, column })?.parentElement?.children;
-  return [0, (cells?.length ?? 1) - 1 - column];
+  const cell = renderedCell(root, { startLine, row, column });
+  if (key === 'End') return [0, (cell?.parentElement?.children.length ?? 1) - 1 - column];
+  const arrow = ARROWS.get(key);
+  // In Arabic and Hebrew the next column is the one to the left.
+  const isFromRight = cell && getComputedStyle(cell).direction === 'rtl';
+  return arrow && isFromRight ? [arrow[0], -arrow[1]] : arrow;
 }
 
 /** The selection with its focus on another cell, or null beyond the table's edge. */

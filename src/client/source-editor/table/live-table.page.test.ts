@@ -257,6 +257,13 @@ describe('selected cells', () => {
     expect(page.editor.getValue()).toBe(both);
   });
 
+  test('are left for the next column to the left in a Hebrew table', async () => {
+    page = await openEditor('| אחד | שתיים | שלוש |\n|---|---|---|\n| 1 | 2 | 3 |');
+    await userEvent.dragAndDrop(cell(1, 0), cell(1, 1));
+    await userEvent.keyboard('{ArrowLeft}');
+    await expect.poll(selectedCells).toEqual(['3']);
+  });
+
   test('take the words of an input method', async () => {
     await userEvent.dragAndDrop(cell(1, 1), cell(2, 1));
     const { send } = cdp();

@@ -33,6 +33,13 @@ test.each([
   expect(page.changes.at(-1)).toBe(after);
 });
 
+test('who only reads has no line where the first one has gone', async () => {
+  const { editor } = await openEditor('Last updated: May\n\nTwo.\n');
+  editor.focus();
+  editor.setValue('As of June\n\nTwo.\n', others);
+  expect(editor.getValue()).toBe('As of June\n\nTwo.\n');
+});
+
 test('the blank of who goes elsewhere goes too, and nobody saves it', async () => {
   const page = await openEditor('');
   showText(page, 'One\n\nHello ^');

@@ -51,7 +51,11 @@ export function loadTexts({
   function placeOfWriter(): WritersPlace | null {
     const { doc, selection } = view.state;
     const { empty, head: cursor } = selection.main;
-    const isWriting = view.root.activeElement === view.contentDOM && areKeysForText(view.state);
+    // Who only reads has no line of their own: the cursor stands where the text begins.
+    const isWriting =
+      view.state.field(isCursorPut) &&
+      view.root.activeElement === view.contentDOM &&
+      areKeysForText(view.state);
     return isWriting && empty && selection.ranges.length === 1
       ? (newer?.place ?? { text: doc.toString(), cursor })
       : null;

@@ -62,6 +62,8 @@ const ANY_DESTINATION = new RegExp(`${LINK_DESTINATION.source}|${HTML_DESTINATIO
 
 const markdown = parser.configure([
   GFM,
+  // Pages show tags as text, and the links between them as links.
+  { remove: ['HTMLBlock'] },
   bracketsAreWords,
   endlessTextIsPlain((context) => {
     for (const { from, to } of matchedSpans(context.text, ANY_DESTINATION, context.offset)) {
@@ -89,7 +91,6 @@ function destinationsIn(source: string): TextRange[] {
           destinations.push(isWrapped ? { from: from + 1, to: to - 1 } : { from, to });
           break;
         }
-        case 'HTMLBlock':
         case 'HTMLTag':
           for (const span of matchedSpans(source.slice(from, to), HTML_DESTINATION, from)) {
             destinations.push(span);

@@ -91,6 +91,12 @@ test.each([
   expect(rename(sourcePath, renamed, `docs/img/${name}`, 'docs/img/p.png')).toBe(source);
 });
 
+test('a picture is found by the address that the image tools write', () => {
+  const source = '<img src="Q&amp;A&#39;s.png#&quot;x&quot;" alt="">';
+  const renamed = '<img src="b.png#&quot;x&quot;" alt="">';
+  expect(rename('x.md', source, "Q&A's.png", 'b.png')).toBe(renamed);
+});
+
 test('each reference counts once, and counting changes nothing', () => {
   const source = '\uFEFF[a](a.md) [b][a]\n\n[a]: a.md\n[b]: <a.md>\n';
   const options = { source, sourcePath: 'x.md', targetPath: 'a.md' };

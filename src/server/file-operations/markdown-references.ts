@@ -1,12 +1,8 @@
 import path from 'node:path';
 import { GFM, InlineContext, type MarkdownConfig, parser } from '@lezer/markdown';
 import { endlessTextIsPlain } from '../../content/endless-text.js';
-import {
-  decodeLinkPath,
-  encodeLinkPath,
-  resolveLinkPath,
-  splitDestinationSuffix,
-} from '../../content/link-path.js';
+import { unescapeAttribute } from '../../content/html-escape.js';
+import { decodeLinkPath, encodeLinkPath, resolveLinkPath } from '../../content/link-path.js';
 import type { TextRange } from '../../types/source-lines.js';
 
 /** The span of a link's destination, and the text that takes its place. */
@@ -111,7 +107,10 @@ function destinationsIn(source: string): TextRange[] {
 function mayRefer(source: string, targetPath: string): boolean {
   const name = path.posix.basename(targetPath);
   const readable = () =>
-    source.replace(/(?:%[0-9a-f]{2})+/gi, (escapes) => decodeLinkPath(escapes) ?? escapes);
+    (/[&<>"']/.test(name) ? unescapeAttribute(source) : source).replace(
+      /(?:%[0-9a-f]{2})+/gi,
+      (escapes) => decodeLinkPath(escapes) ?? escapes,
+    );
   return source.includes(name) || readable().includes(name);
 }
 
@@ -119,7 +118,7 @@ function referencesTo(targetPath: string, source: string, sourcePath: string): T
   if (!mayRefer(source, targetPath)) return [];
   const references = destinationsIn(source)
     .filter(({ from, to }) => {
-      const destination = source.slice(from, to);
+      const destination = unescapeAttribute(source.slice(from, to));
       const options = { keepTrailingSlash: true };
       return resolveLinkPath(sourcePath, destination, options)?.path === targetPath;
     })
@@ -134,7 +133,9 @@ function referencesTo(targetPath: string, source: string, sourcePath: string): T
 
 /** The destination of the renamed file in the style of the old one. */
 function redirect(destination: string, sourcePath: string, replacementPath: string): string {
-  const [written, suffix] = splitDestinationSuffix(destination);
+  // An escaped apostrophe holds a "#" of its own.
+  const [written = ''] = /^(?:&#39;|[^?#])*/.exec(destination) ?? [];
+  const suffix = destination.slice(written.length);
   if (written.startsWith('/')) return encodeLinkPath(`/${replacementPath}`) + suffix;
   const folder = path.posix.dirname(`/${sourcePath}`);
   const relativePath = path.posix.relative(folder, `/${replacementPath}`);

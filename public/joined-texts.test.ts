@@ -117,6 +117,7 @@ test.each([
     false,
   ],
   ['an empty line comes', 'one\ntwo', 'one\ntwo more', 'one\n\ntwo.', 'one\n\ntwo more', false],
+  ['a sign comes between blanks', 'a 5', 'a 5 more', 'a > 5', 'a 5 more', false],
   ['both append a paragraph', 'a\n', 'a\n\nmine\n', 'a\n\ntheirs\n', 'a\n\nmine\n\ntheirs\n', true],
   ['both append an item', '- a\n', '- a\n- mine', '- a\n- theirs\n', '- a\n- mine\n- theirs', true],
   ['both write the same', 'a\n', 'a\nx\nmine\n', 'a\nx\ntheirs\n', 'a\nx\nmine\ntheirs\n', true],

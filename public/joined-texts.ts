@@ -112,8 +112,9 @@ function appliedTo(
   return [...parts, before.slice(done, end)].flat();
 }
 
-/** The words of some lines, each with all that stands before it. */
-const wordsOf = (lines: Lines) => ['', ...lines, '.'].join('\n').matchAll(/([\s>]+)(\S+)/g);
+/** The words of some lines, each with all that stands before it: in a new line also the marks of a quote. */
+const wordsOf = (lines: Lines) =>
+  ['', ...lines, '.'].join('\n').matchAll(/(\n[ \t\n>]*|[ \t]+)([^ \t\n]+)/g);
 
 /** Whether a word still stands as it did, or only begins a line now, or does no more. */
 function isSameGap(before: string, after: string): boolean {

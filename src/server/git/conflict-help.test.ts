@@ -69,10 +69,17 @@ const STORIES: readonly Story[] = [
   },
   {
     name: 'lines at the end of a document',
-    theirs: { 'docs/a.md': 'a\n- call them' },
-    mine: { 'docs/a.md': 'a\n- call us\n' },
-    help: /\n\nPublished:\n- call them\n\nYours:\n- call us$/,
-    wayOut: (user) => user.write('docs/a.md', 'a\n- call them\n\n'),
+    theirs: { 'docs/a.md': 'a\ncall them' },
+    mine: { 'docs/a.md': 'a\ncall us\n' },
+    help: /\n\nPublished:\ncall them\n\nYours:\ncall us$/,
+    wayOut: (user) => user.write('docs/a.md', 'a\ncall them\n\n'),
+  },
+  {
+    name: 'lines to which they add more meanwhile',
+    theirs: { 'docs/a.md': 'a\n\none\n\ntwo\n' },
+    mine: { 'docs/a.md': 'a\n\nmine\n' },
+    help: /\n\nPublished:\none\n\ntwo\n\nYours:\nmine$/,
+    wayOut: (user) => user.write('docs/a.md', 'a\n\none\n'),
   },
   {
     name: 'lines that they removed',

@@ -1,5 +1,9 @@
 import { isExternalCommandExit, textProperty } from '../external-command.js';
-import { mergeBlanks, type MergingRepository, visibleText } from './blank-conflicts.js';
+import {
+  mergeHarmlessConflicts,
+  type MergingRepository,
+  visibleText,
+} from './harmless-conflicts.js';
 
 const SETTINGS = [
   // A new file stays in its folder when the other side renamed that folder: no conflict for people.
@@ -34,7 +38,7 @@ export async function mergeTrees(
       const listing = await merge('-z').catch((conflict: unknown) =>
         textProperty(conflict, 'stdout'),
       );
-      const merged = await mergeBlanks(repository, listing, files);
+      const merged = await mergeHarmlessConflicts(repository, listing, files);
       if ('tree' in merged) return merged.tree;
       ({ conflictingFile } = merged);
     }

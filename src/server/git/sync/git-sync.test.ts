@@ -255,6 +255,41 @@ describe('with new commits on the remote', () => {
     expect(await user.git('status', '--porcelain', '--branch')).toBe('## main...origin/main');
   });
 
+  test.each([
+    ['changed beside each other', '- 1\n- 2\n', '- 1\n- two\n', '- one\n- 2\n', '- one\n- two\n'],
+    ['changed and added', '- 1\n- 2\n', '- 1\n- two\n', '- 1\n- 2\n- 3\n', '- 1\n- two\n- 3\n'],
+    ['added to a list', 'a\n', 'a\n\n- both\n- 1', 'a\n\n- both\n- 2\n', 'a\n\n- both\n- 1\n- 2\n'],
+    ['added below a title', '# a', '# a\n\n- 1', '# a\n\n- 2', '# a\n\n- 1\n- 2\n'],
+    ['added to a row', '- a\n', '- a\n  - 1\n', '- a\n  - 2\n', '- a\n  - 1\n  - 2\n'],
+    ['brought together by hand', 'a\n', 'a\n\n1\n', 'a\n\n1\n\n2\n', 'a\n\n1\n\n2\n'],
+    ['added to a table', '|0|\n', '|0|\n|1|\n', '|0|\n|2|\n', '|0|\n|1|\n|2|\n'],
+  ])('joins rows that two people %s', async (_case, before, theirs, mine, joined) => {
+    const { user, colleague } = await useGitFixture({ files: { 'a.md': before } });
+    await colleague.publish({ 'a.md': theirs });
+    await user.write('a.md', mine);
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.read('a.md')).toBe(joined);
+  });
+
+  test.each([
+    ['halves of a sentence', 'a.md', 'one\ntwo\n', 'one\n2\n', '1\ntwo\n'],
+    ['fields of one name', 'a.md', '---\n---\n', '---\na: 1\n---\n', '---\na: 2\n---\n'],
+    ['a row under a new column', 'a.md', '|a|\n|-|\n', '|a|b|\n|-|-|\n', '|a|\n|-|\n|1|\n'],
+    ['a row of another row', 'a.md', '- 1\n', '- 1\n- 2\n', '- 1\n  - of 1\n'],
+    ['a row of another list', 'a.md', '- 1\n', '- 1\n\n1. a\n', '- 1\n- 2\n'],
+    ['words that stand elsewhere', 'a.md', 'a\n', 'a\n\n1\n\nno\n\n2\n\nyes\n', 'a\n\n1\n\nyes\n'],
+    ['a row below a new list', 'a.md', '|a|\n|-|\n', '|a|\n|-|\n\n- 1\n', '|a|\n|-|\n|1|\n'],
+    ['two tables', 'a.md', '', '|a|\n|-|\n|1|\n', '|b|\n|-|\n|2|\n'],
+    ['a row that one deleted', 'a.md', '- 1\n- 2\n', '- 1\n', '- 1\n- two\n'],
+    ['a row that one deleted and one moved', 'a.md', '- 1\n- 2\n', '- 2 b\n', '- 2\n- 1\n'],
+    ['lines of data', 'a.yml', '- 1\n', '- 1\n- 2\n', '- 1\n- 3\n'],
+  ])('leaves %s to people', async (_case, file, before, theirs, mine) => {
+    const { user, colleague } = await useGitFixture({ files: { [file]: before } });
+    await colleague.publish({ [file]: theirs });
+    await user.write(file, mine);
+    expect(await sync(user)).toMatchObject({ ok: false, step: 'rebase remote' });
+  });
+
   test('tells which files moved with them, also when the push fails afterwards', async () => {
     const { user, colleague, originRoot } = await useGitFixture({ files: { 'a.md': '1\n2\n3\n' } });
     await colleague.git('mv', 'a.md', 'b.md');

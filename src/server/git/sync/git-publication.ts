@@ -148,8 +148,12 @@ export async function pushCommit(
       const remembered = remoteBranchRef(repo.branch);
       await gitRunner(repo.root, ['update-ref', '-d', remembered]);
       if (remote) await gitRunner(repo.root, ['update-ref', remembered, remote.commit]);
+      throw error;
     }
-    throw error;
+    // A connection may also break between the remote's work and its answer.
+    await verifyRemotePublication(context, commit, gitRunner).catch(() => {
+      throw error;
+    });
   }
 }
 

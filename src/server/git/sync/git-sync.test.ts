@@ -776,6 +776,17 @@ describe('while others work on', () => {
   });
 });
 
+test('a push that arrived is no failure when only its answer got lost', async () => {
+  const { user } = await useGitFixture();
+  await user.write('a.md', 'a');
+  const git: typeof runGitCommand = async (...command) => {
+    const result = await runGitCommand(...command);
+    if (command[1].includes('push')) throw new Error('fatal: the remote end hung up unexpectedly');
+    return result;
+  };
+  expect(await sync(user, { allChanges: true, git })).toMatchObject({ ok: true });
+});
+
 test('a push that the remote refuses keeps the commit and tells what Git said', async () => {
   const { user, originRoot } = await useGitFixture();
   await user.write('a.md', 'a');

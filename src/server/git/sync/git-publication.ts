@@ -118,6 +118,9 @@ export async function verifyRemotePublication(
   throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
 }
 
+/** A lost connection is silent for good, and a remote only while its hooks look at what came. */
+const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=120'];
+
 /**
  * Pushes a commit by its id, so that commits made meanwhile do not travel along, and only to the remote
  * branch as it was fetched: one that was deleted there since is not made again.
@@ -140,7 +143,8 @@ export async function pushCommit(
   // With no id in front Git would delete the remote branch.
   const refspec = `${parseGitOid(commit)}:${target}`;
   try {
-    await git(repo.root, ['push', '--progress', ...lease, 'origin', refspec]);
+    const push = [...SILENCE_LIMIT, 'push', '--progress', ...lease, 'origin', refspec];
+    await git(repo.root, push);
   } catch (error) {
     if (isMirrored) {
       // Git remembers as the origin's what only a mirror took. A new ref has no log of it, by which the

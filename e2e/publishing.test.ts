@@ -286,6 +286,12 @@ test('a document is published for its link, and its commit waits where that is r
   // What waits on one branch says nothing about another one.
   await git('checkout', '--quiet', '--detach', 'origin/main');
   await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
+
+  await git('checkout', '--quiet', 'main');
+  await expect.poll(() => status.textContent()).toBe('Waiting for your changes');
+  await git('--git-dir', origin, 'config', '--unset', 'receive.maxInputSize');
+  await git('push', '--quiet');
+  await expect.poll(() => status.textContent()).toBe('Up to date');
 });
 
 test('says that there is no branch as long as a rebase waits, whatever is written', async () => {

@@ -69,8 +69,10 @@ export async function loadRemoteSyncStatus(failure?: RemoteAnswer): Promise<void
 export async function followCheckout(): Promise<void> {
   await untilNothingIsPressed();
   const { remoteSync, remoteSyncOperation } = state;
-  if (remoteSyncOperation !== '' || comparedCheckout === currentCheckout()) return;
-  if (!remoteSync.ok) {
+  const isCompared = comparedCheckout === currentCheckout();
+  // What waits here others may push: that changes nothing in the checkout.
+  if (remoteSyncOperation !== '' || (isCompared && remoteSync.ahead === 0)) return;
+  if (!remoteSync.ok && !isCompared) {
     await loadRemoteSyncStatus();
     return;
   }
@@ -78,6 +80,7 @@ export async function followCheckout(): Promise<void> {
   const answer = await askRemoteStatus(false);
   // Whatever was found out meanwhile is newer.
   if (state.remoteSync !== remoteSync || state.remoteSyncOperation !== '') return;
+  if (isCompared && !(answer.ok && answer.ahead === 0)) return;
   state.remoteSync = remoteRecordAfter(remoteSync, { ...answer, checkedAt: remoteSync.checkedAt });
   reconcileRemoteAutoMergeFailure();
   renderGitChangeToolbar();

@@ -62,6 +62,18 @@ test('a writer publishes, and receives what a colleague published', async () => 
   await expect.poll(text).toContain('| Read it all |');
 });
 
+test('a laptop that wakes before its network does hears of colleagues with the network', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n', 'plan.md': '# Plan\n\nOld.\n' });
+  const { page, git, origin, publish, primary, status } = shared;
+  await git('remote', 'set-url', 'origin', `${origin}.away`);
+  await primary.click();
+  await expect.poll(() => status.textContent()).toBe('Temporarily unavailable');
+  await publish('plan.md', '# Plan\n\nNew.\n');
+  await git('remote', 'set-url', 'origin', origin);
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect.poll(() => git('show', ':plan.md')).toContain('New.');
+});
+
 test('what a colleague changed is marked in the open document', async () => {
   const files = { 'README.md': '# Team notes\n\nOld.\n' };
   const { page, publish, primary, root } = await openShared(files);

@@ -21,7 +21,10 @@ import {
   letRemoteMergeIn,
 } from '../actions/publishing/automatic-merge.js';
 import { mergeRemoteIntoWorkspaceManually } from '../actions/publishing/manual-merge.js';
-import { handleRemoteSyncVisibilityChange } from '../actions/publishing/remote-check.js';
+import {
+  handleRemoteSyncVisibilityChange,
+  handleReturnOfNetwork,
+} from '../actions/publishing/remote-check.js';
 import { copyCurrentShareLink } from '../actions/publishing/share-link.js';
 import { handlePrimaryGitSyncAction } from '../actions/publishing/sync.js';
 import { refreshWorktreesOnWindowFocus } from '../actions/refresh-repository.js';
@@ -280,6 +283,7 @@ export function wireEvents(): void {
   window.addEventListener('focus', refreshWorktreesOnWindowFocus);
   window.addEventListener('focus', handleRemoteSyncWindowFocus);
   document.addEventListener('visibilitychange', handleRemoteSyncVisibilityChange);
+  window.addEventListener('online', handleReturnOfNetwork);
   window.addEventListener('resize', revealActiveDocumentTab);
   window.addEventListener('resize', positionWorktreeSwitcherMenu);
   window.addEventListener('resize', positionFrontmatterFilterPopover);

@@ -97,10 +97,22 @@ export function resetRemoteSyncPolling(): void {
   state.remoteSyncTimer = window.setInterval(check, interval);
 }
 
+function isCheckDue(): boolean {
+  const { gitRemoteCheckIntervalMinutes: intervalMinutes, lastRemoteSyncAttemptAt } = state;
+  return remoteSyncCheckDue({ intervalMinutes, lastAttemptAt: lastRemoteSyncAttemptAt });
+}
+
 /** A page that was out of sight has missed its checks. */
 export function handleRemoteSyncVisibilityChange(): void {
   noteReturnToPage();
-  const { gitRemoteCheckIntervalMinutes: intervalMinutes, lastRemoteSyncAttemptAt } = state;
-  const isDue = remoteSyncCheckDue({ intervalMinutes, lastAttemptAt: lastRemoteSyncAttemptAt });
-  if (!document.hidden && isDue) check();
+  if (!document.hidden && isCheckDue()) check();
+}
+
+/**
+ * A laptop wakes before its network does, and the check at the return to the page has failed by then.
+ * Pages out of sight ask when somebody returns to them: all at once they would hold up the one in use.
+ */
+export function handleReturnOfNetwork(): void {
+  if (state.remoteSync.ok === false) state.lastRemoteSyncAttemptAt = 0;
+  if (!document.hidden && isCheckDue()) check();
 }

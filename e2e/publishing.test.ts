@@ -74,6 +74,28 @@ test('a laptop that wakes before its network does hears of colleagues with the n
   await expect.poll(() => git('show', ':plan.md')).toContain('New.');
 });
 
+test('what was published while a merge waited for its writer comes right after it', async () => {
+  const shared = await openShared({ 'README.md': '# Team notes\n', 'plan.md': '# Plan\n\nOld.\n' });
+  const { page, git, publish, status } = shared;
+  const comeBackLater = () =>
+    page.evaluate(() => {
+      const now = Date.now.bind(Date);
+      Date.now = () => now() + 86_400_000;
+      document.dispatchEvent(new Event('visibilitychange'));
+    });
+  await page.click('#mode-source');
+  await page.click('.cm-content');
+  await publish('README.md', '# Our notes\n');
+  await comeBackLater();
+  await page.waitForSelector('#git-merge-remote:not([hidden])');
+  await publish('plan.md', '# Plan\n\nNew.\n');
+  await comeBackLater();
+  expect(await status.textContent()).toBe('1 incoming file');
+  await page.click('#sidebar-tab-all');
+  await page.click('[data-tree-path="plan.md"]');
+  await expect.poll(() => git('show', ':plan.md')).toContain('New.');
+});
+
 test('what a colleague changed is marked in the open document', async () => {
   const files = { 'README.md': '# Team notes\n\nOld.\n' };
   const { page, publish, primary, root } = await openShared(files);

@@ -62,6 +62,13 @@ export async function loadRemoteSyncStatus(failure?: RemoteAnswer): Promise<void
   if (isCurrent) await prepareAutomaticRemoteMerge();
 }
 
+/** Whether checks were missed, as they are while the page is out of sight or a merge waits for its writer. */
+function isCheckDue(): boolean {
+  const { gitRemoteCheckIntervalMinutes: intervalMinutes, lastRemoteSyncAttemptAt } = state;
+  if (state.remoteSyncPreparedMerge) return false;
+  return remoteSyncCheckDue({ intervalMinutes, lastAttemptAt: lastRemoteSyncAttemptAt });
+}
+
 /**
  * Agents and editors commit and switch branches too, and what was found out of one commit is not true
  * of another. The last fetch tells enough: others are asked for news every few minutes only.
@@ -72,7 +79,7 @@ export async function followCheckout(): Promise<void> {
   const isCompared = comparedCheckout === currentCheckout();
   // What waits here others may push: that changes nothing in the checkout.
   if (remoteSyncOperation !== '' || (isCompared && remoteSync.ahead === 0)) return;
-  if (!remoteSync.ok && !isCompared) {
+  if (!isCompared && (!remoteSync.ok || isCheckDue())) {
     await loadRemoteSyncStatus();
     return;
   }
@@ -95,11 +102,6 @@ export function resetRemoteSyncPolling(): void {
   if (state.remoteSyncTimer !== null) clearInterval(state.remoteSyncTimer);
   const interval = remoteSyncIntervalMs(state.gitRemoteCheckIntervalMinutes);
   state.remoteSyncTimer = window.setInterval(check, interval);
-}
-
-function isCheckDue(): boolean {
-  const { gitRemoteCheckIntervalMinutes: intervalMinutes, lastRemoteSyncAttemptAt } = state;
-  return remoteSyncCheckDue({ intervalMinutes, lastAttemptAt: lastRemoteSyncAttemptAt });
 }
 
 /** A page that was out of sight has missed its checks. */

@@ -156,15 +156,19 @@ test('changes that an interrupted merge left in a recovery ref are named until t
   const commit = await server.git('commit-tree', tree, '-p', 'HEAD', '-m', 'Snapshot');
   const ref = 'refs/corvane/recovery/remote-merge-1-a';
   await server.git('update-ref', ref, commit);
-  await server.git('rm', '--quiet', '--force', 'a.md');
+  await server.git('reset', '--quiet', '--hard');
 
-  const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
+  const command = `git add --all && git cherry-pick --no-commit ${ref} && git update-ref -d ${ref}`;
   const note: unknown = expect.stringContaining(command);
   const status = async () => (await server.ask('/api/git-status')).json();
   expect(await status()).toMatchObject({ recovery: [note] });
   const failure = (await server.post('/api/git-sync', { allChanges: true })).json();
   expect(failure).toMatchObject({ ok: false, error: note, agentPrompt: note });
+  const since = path.join(server.root, 'b.md');
+  await writeFile(since, 'written since');
+  await server.git('add', 'b.md');
   await runExternalCommand('sh', ['-c', command], { cwd: server.root });
   expect(await readFile(file, 'utf8')).toBe('only copy');
+  expect(await readFile(since, 'utf8')).toBe('written since');
   expect(await status()).not.toHaveProperty('recovery');
 });

@@ -15,7 +15,9 @@ export async function recoveryNotes(
   const translate = remoteSyncTranslator({ locale });
   const refs = await abandonedRecoveryRefs(repoRoot, gitRunner).catch(() => []);
   return refs.map((ref) => {
-    const command = `git restore --source=${ref} -- :/ && git update-ref -d ${ref}`;
+    // Somebody went on since. As a merge, it keeps what is here now.
+    const bringBack = `git add --all && git cherry-pick --no-commit ${ref}`;
+    const command = `${bringBack} && git update-ref -d ${ref}`;
     return translate('recovery.left', { ref, command });
   });
 }

@@ -33,8 +33,8 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '你的修改已保存在本机，但 Git 无法用你的密钥签名。请先解锁密钥，然后重试。给 AI Agent 的提示词说明了原因。',
   ],
   'help.locked': [
-    'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment.',
-    '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试。',
+    'Your changes are saved on this computer. Another program is working with Git here, so try again in a moment. If it fails again, hand it off to an AI Agent.',
+    '你的修改已保存在本机。其他程序正在此处使用 Git，请稍后重试；如果仍然失败，请交给 AI Agent 处理。',
   ],
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. The prompt for an AI Agent says why. If they hold a password or a very large file, take that out and publish again. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',

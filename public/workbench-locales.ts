@@ -754,8 +754,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '2. 处理当前 Git 状态、检查失败或冲突。',
   ],
   'agentPrompt.goal3': [
-    '3. After the necessary checks pass, commit and push the current main branch.',
-    '3. 完成必要检查后，提交并推送当前 main 分支。',
+    '3. After the necessary checks pass, commit and push the current {branch} branch.',
+    '3. 完成必要检查后，提交并推送当前 {branch} 分支。',
   ],
 
   'link.repositoryTitle': ['Add repository document link', '添加仓库文档链接'],

@@ -32,11 +32,12 @@ function clientGitSyncAgentPrompt({
   step = 'git-sync',
   error = t('error.sync'),
 }: GitFailure): string {
+  const branch = state.currentRepoBranch;
   return [
     t('agentPrompt.title'),
     '',
     t('agentPrompt.repository', { repo: state.currentRepo }),
-    t('agentPrompt.branch', { branch: state.currentRepoBranch }),
+    t('agentPrompt.branch', { branch }),
     t('agentPrompt.files'),
     ...files.map((file) => `- ${file}`),
     '',
@@ -47,7 +48,7 @@ function clientGitSyncAgentPrompt({
     t('agentPrompt.goal'),
     t('agentPrompt.goal1'),
     t('agentPrompt.goal2'),
-    t('agentPrompt.goal3'),
+    t('agentPrompt.goal3', { branch }),
   ].join('\n');
 }
 

@@ -843,8 +843,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     '请先点击文档上方的“比较版本”。',
   ],
   'unsaved.noServer': [
-    'Corvane cannot be reached. Start it again and leave this page open, then your text is saved.',
-    '无法连接 Corvane。请重新启动它，并保持此页面打开，文本随后就会保存。',
+    'Corvane cannot be reached. Start it again and leave this page open, then your text is saved. If it opens at another address, start it with “--port {port}”.',
+    '无法连接 Corvane。请重新启动它，并保持此页面打开，文本随后就会保存。如果它在其他地址打开，请加上“--port {port}”启动。',
   ],
   'unsaved.compare': ['Compare versions', '比较版本'],
   'unsaved.compareTitle': ['This file changed while you were writing', '写作期间此文件已更改'],

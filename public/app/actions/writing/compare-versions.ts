@@ -57,7 +57,7 @@ export async function compareVersions(): Promise<void> {
   const askedAt = performance.now();
   if (!unsavedText) return;
   const answer = await requestJson<DocumentPayload>(unsavedText.url).catch(
-    noAnswer(t('unsaved.noServer')),
+    noAnswer(t('unsaved.noServer', { port: window.location.port })),
   );
   if (!answer.ok || answer.data.kind !== 'markdown') {
     showCopyToast(answer.ok ? t('error.load') : answer.error);

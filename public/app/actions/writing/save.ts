@@ -116,7 +116,7 @@ async function writeUnsavedText(): Promise<boolean> {
   state.sourceWriteInFlight = true;
   const answered = postJson<WriteAnswer>(unsavedText.url, request, {
     signal: AbortSignal.timeout(WRITE_LIMIT_MS),
-  }).catch(noAnswer(t('unsaved.noServer')));
+  }).catch(noAnswer(t('unsaved.noServer', { port: window.location.port })));
   // The text is on its way before its hash is computed.
   hashOf(request.source).then((hash) => recordSaveUnderWay(unsavedText, hash), ignoreFailure);
   const answer = await answered;

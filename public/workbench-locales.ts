@@ -307,8 +307,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
     'Corvane 会列出 Git 跟踪的文件，以及未被 .gitignore 排除的本地文件。内容模式始终显示 Markdown、MDX、HTML、图片和 PDF，.github 等开发目录中的文件除外。',
   ],
   'help.repositoryFiles.2': [
-    'Other file types appear in content mode when you open them, when a search finds them, or when they have local changes. To see everything, choose all repository files in Settings → Files & Folders.',
-    '在内容模式中，其他类型的文件只有在打开、搜索到或有本地修改时才会显示。如需查看全部文件，请在“设置 → 文件与文件夹”中选择显示全部仓库文件。',
+    'Other file types appear in content mode when you open them or a search finds them, and in the Sync view when they have local changes. To see everything, choose all repository files in Settings → Files & Folders.',
+    '在内容模式中，其他类型的文件只有在打开或搜索到时才会显示；有本地修改时，则显示在“同步”视图中。如需查看全部文件，请在“设置 → 文件与文件夹”中选择显示全部仓库文件。',
   ],
   'help.repositoryFiles.3': [
     'The mode changes only what the file tree shows, not what Git tracks or what is synced. Markdown and MDX documents can be edited; all other files are read-only.',

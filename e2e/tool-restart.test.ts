@@ -25,12 +25,14 @@ test('after an update the page restarts its server, and what is typed meanwhile 
   const reloaded = page.waitForEvent('load');
   const restarting = page.waitForResponse(/\/api\/restart/);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  // Who is about to write is not interrupted.
+  await page.keyboard.type(' and on and on', { delay: 100 });
   await restarting;
   await page.keyboard.type(' and after');
   await reloaded;
   const text = () => readFile(path.join(root, 'README.md'), 'utf8');
-  expect(await text()).toBe('# Notes before and after\n');
+  expect(await text()).toBe('# Notes before and on and on and after\n');
   await page.waitForFunction(() => document.activeElement?.matches('.cm-content'));
   await page.keyboard.type('!');
-  await expect.poll(text).toBe('# Notes before and after!\n');
+  await expect.poll(text).toBe('# Notes before and on and on and after!\n');
 });

@@ -2,6 +2,7 @@
 // anew and follows it.
 import type { HealthPayload, ToolStatusPayload } from '../../../src/types/tool-version.js';
 import { delay } from '../core/delay.js';
+import { untilNobodyIsDisturbed } from '../core/page-cover.js';
 import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
@@ -41,6 +42,8 @@ async function checkToolStatusFromActivity({
 async function restartToolAfterUpdate(): Promise<void> {
   if (state.toolRestartInFlight) return;
   state.toolRestartInFlight = true;
+  // What is typed while the page loads anew reaches nobody.
+  await untilNobodyIsDisturbed(0);
   showCopyToast(t('toast.toolUpdating'));
   try {
     await saveWholePage();
@@ -48,6 +51,7 @@ async function restartToolAfterUpdate(): Promise<void> {
     if (!answer.ok) throw new Error(answer.error);
     await waitForToolRestart();
     // People type on while the server starts.
+    await untilNobodyIsDisturbed(0);
     await saveWholePage();
     reloadPage();
   } catch {

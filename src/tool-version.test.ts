@@ -47,6 +47,15 @@ test('a changed program is stale until its files are as they were', async () => 
   expect(await isStale()).toBe(true);
 });
 
+test('a program that is taken away is stale once another one is there', async () => {
+  const { appRoot, write } = await useProgramFolder();
+  const monitor = await createToolVersionMonitor({ appRoot });
+  await removeFolder(appRoot);
+  expect((await monitor.checkForUpdate({ force: true })).stale).toBe(false);
+  await write('src/server.js', 'another');
+  expect((await monitor.checkForUpdate({ force: true })).stale).toBe(true);
+});
+
 test('frequent questions are answered from memory, urgent ones from the disk', async () => {
   const { appRoot, write } = await useProgramFolder();
   let time = 100_000;

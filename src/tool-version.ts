@@ -88,7 +88,8 @@ export async function createToolVersionMonitor({
       if (force || time - lastCheckAt >= minCheckIntervalMs) {
         lastCheckAt = time;
         const files = runtimeFiles(appRoot);
-        if (statFingerprintOf(files) !== current.statFingerprint) {
+        // While an update has taken the program away, there is nothing that could start anew.
+        if (files.length > 0 && statFingerprintOf(files) !== current.statFingerprint) {
           current = fingerprintFiles(files);
         }
       }

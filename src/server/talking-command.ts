@@ -37,6 +37,8 @@ export function spawnApart(
 ): ChildProcessWithoutNullStreams {
   // Windows knows no sessions, but gives each hidden window a terminal of its own.
   const child = spawn(command, args, { ...options, detached: !isWindows, windowsHide: true });
+  // Where too many files are open it has no streams: callers fail before they can listen.
+  child.on('error', () => undefined);
   const { pid } = child;
   if (pid !== undefined) {
     running.add(pid);

@@ -82,6 +82,10 @@ export async function readCommittedFile(
   const name = `${commit}:${path}`;
   if (name.includes('\n')) return null;
   if (current?.root !== root) current?.end();
-  current ??= startReader(root);
-  return current.read(name).catch(() => null);
+  try {
+    current ??= startReader(root);
+    return await current.read(name);
+  } catch {
+    return null;
+  }
 }

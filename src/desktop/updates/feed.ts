@@ -57,19 +57,19 @@ function feedUrl(baseUrl: string, ...segments: readonly string[]): string {
 
 export function updateManifestUrl({
   baseUrl = '',
-  channel,
-  platformKey,
-}: UpdateFeedAddress): string {
+  channel = DEFAULT_UPDATE_CHANNEL,
+  platformKey = appUpdatePlatformKey(),
+}: Partial<UpdateFeedAddress> = {}): string {
   return feedUrl(baseUrl, channel, platformKey, 'latest.json');
 }
 
 /** The address that the platform's own updater asks on macOS. */
 export function macAutoUpdaterFeedUrl({
   baseUrl = '',
-  channel,
-  platformKey,
+  channel = DEFAULT_UPDATE_CHANNEL,
+  platformKey = appUpdatePlatformKey({ platform: 'darwin' }),
   currentVersion,
-}: UpdateFeedAddress & { readonly currentVersion: string }): string {
+}: Partial<UpdateFeedAddress> & { readonly currentVersion: string }): string {
   return feedUrl(baseUrl, channel, platformKey, 'releases', appVersionCore(currentVersion));
 }
 

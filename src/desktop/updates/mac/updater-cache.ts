@@ -30,7 +30,7 @@ function absolutePath(file: string): string {
 }
 
 /** The install job's label names its cache folder. */
-export function macShipItJobLabelForBuildInfo(buildInfo: BuildInfo): string {
+export function macShipItJobLabelForBuildInfo(buildInfo: Partial<BuildInfo> = {}): string {
   if (buildInfo.distribution !== 'official') return COMMUNITY_MAC_SHIPIT_JOB_LABEL;
   return releaseTrackForBuildInfo(buildInfo) === 'internal'
     ? OFFICIAL_INTERNAL_MAC_SHIPIT_JOB_LABEL

@@ -22,7 +22,7 @@ import {
   setSelectedLines,
   showSelectedLines,
 } from '../document/line-selection.js';
-import { keepPlace, showPlace, showScrollTop } from '../document/place.js';
+import { keepPlace, keepReadersKeys, showPlace, showScrollTop } from '../document/place.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';
 import { closeLiveToolbar, followLiveToolbar } from '../editing/live-toolbar.js';
@@ -62,7 +62,7 @@ export function applyDocumentData(
   { location, applySavedMode = false, highlightEditorChanges = false }: DisplayOptions,
 ): void {
   const documentData = withSavedWords(answer);
-  const showPlaceAgain = location ? null : keepPlace();
+  const goOnReading = location ? keepReadersKeys() : keepPlace();
   const replacesHtml = shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
   const previousDocument = state.currentDocument;
@@ -94,11 +94,9 @@ export function applyDocumentData(
   showDocumentInEditor({ highlightChanges: highlightEditorChanges });
   refreshDocumentChangePresentation();
   updateLineSelectionUi();
+  goOnReading();
   if (location) showPlaceOfDocument(location);
-  else {
-    showPlaceAgain?.();
-    restInNewerText();
-  }
+  else restInNewerText();
   replaceCurrentDocumentUrl();
   updateDocumentHistoryControls();
   refreshDocumentSearch();

@@ -172,6 +172,15 @@ function rememberPlace(): () => boolean {
   };
 }
 
+/** The link or number that had the keys may have gone when the document is drawn: then it gets them itself. */
+export function keepReadersKeys(): () => void {
+  const hasKeys = () => documentContent.contains(document.activeElement);
+  const hadKeys = hasKeys();
+  return () => {
+    if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
+  };
+}
+
 /**
  * Remembers where the reader is while the document is drawn anew. The function that comes back leads
  * them there again. Many programs empty a file before they write it: what was read is looked for until
@@ -180,11 +189,9 @@ function rememberPlace(): () => boolean {
 export function keepPlace(): () => void {
   const returnToLost = returnToLostPlace;
   const returnToPlace = rememberPlace();
-  const hasKeys = () => documentContent.contains(document.activeElement);
-  const hadKeys = hasKeys();
+  const returnKeys = keepReadersKeys();
   return () => {
-    // The link or number that had the focus may be another one now.
-    if (hadKeys && !hasKeys()) focusPreviewDocumentContent();
+    returnKeys();
     if (returnToLost?.()) return;
     const isThere = returnToPlace();
     returnToLostPlace = returnToLost ?? (isThere ? null : returnToPlace);

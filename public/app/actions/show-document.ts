@@ -5,6 +5,8 @@ import { parseLineHash } from '../../line-selection.js';
 import { readModePreference } from '../../mode-preference.js';
 import { replaceCurrentDocumentUrl } from '../core/current-document.js';
 import { applyDocumentStatus, isMarkdownDocument } from '../core/edit-right.js';
+import { elements } from '../core/elements.js';
+import { pathBasename } from '../core/paths.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
 import { dropGivenUpText, recordTakenBack } from '../core/unsaved-text.js';
@@ -66,7 +68,11 @@ export function applyDocumentData(
   const replacesHtml = shouldReplaceDocumentHtml(state.currentDocument, documentData);
   dropGivenUpText();
   const previousDocument = state.currentDocument;
-  if (previousDocument?.path !== documentData.path) closeLiveToolbar();
+  if (previousDocument?.path !== documentData.path) {
+    closeLiveToolbar();
+    // Who asked for it may have the keys elsewhere, and hears that it is there.
+    elements.shownDocument.textContent = pathBasename(documentData.path);
+  }
   state.currentDocument = documentData;
   state.documentChangeModel = documentChangeModelForDocument(documentData);
   state.shownSinceCommit = currentWorktree()?.head ?? '';

@@ -29,6 +29,7 @@ function clearDocument(): void {
   closeLiveToolbar();
   dropGivenUpText();
   state.currentDocument = null;
+  elements.shownDocument.textContent = '';
   updateSourceSyncStatus();
   state.documentChangeModel = emptyDocumentChangeModel();
   refreshDocumentChangePresentation();

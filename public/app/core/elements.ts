@@ -62,6 +62,7 @@ export const elements = {
   documentOutlineToggle: byId('document-outline-toggle', HTMLButtonElement),
   documentWorkspace: byId('document-workspace'),
   documentContent: byId('document-content'),
+  shownDocument: byId('shown-document'),
   documentEmptyState: byId('document-empty-state'),
   documentEmptyTitle: byId('document-empty-title'),
   documentEmptyDetail: byId('document-empty-detail'),

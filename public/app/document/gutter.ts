@@ -59,6 +59,7 @@ export function makeLineGutters(blocks: Iterable<HTMLElement>): void {
   for (const { element } of buttons) element.tabIndex = -1;
   markChangedButtons(lineChanges(state.documentChangeModel), buttons);
   for (const [index, gutter] of [...template.content.children].entries()) {
+    gutter.setAttribute('aria-hidden', 'true');
     const block = unnumbered[index];
     block?.prepend(gutter);
     const isAnchored = ANCHOR_ATTRIBUTES.has(block?.dataset['sourceLineLayout'] ?? '');

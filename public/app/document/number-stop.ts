@@ -1,4 +1,5 @@
 // Tab stops at one line number, since a document has hundreds; the arrows lead from it to the others.
+// Whoever hears the document would hear a number before each line, so they hear of that block's alone.
 import { elements } from '../core/elements.js';
 import { gutterButtons } from './gutter.js';
 
@@ -9,7 +10,9 @@ const lineNumbers = () => gutterButtons(documentContent).map(({ element }) => el
 function stopAt(number: HTMLElement): void {
   const before = documentContent.querySelector<HTMLElement>('[data-source-line][tabindex="0"]');
   if (before) before.tabIndex = -1;
+  before?.parentElement?.setAttribute('aria-hidden', 'true');
   number.tabIndex = 0;
+  number.parentElement?.removeAttribute('aria-hidden');
 }
 
 /** The number that was used last is the one to come back to. */

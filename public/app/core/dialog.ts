@@ -158,7 +158,8 @@ export async function confirmAppDialog(): Promise<void> {
     const refusal = await dialog.refusalOf(dialogValues());
     if (state.activeDialog !== dialog) return;
     if (refusal !== '') {
-      elements.appDialogMessage.textContent = [dialog.message, refusal].filter(Boolean).join('\n');
+      const told = createElement('span', '', { role: 'alert' }, [refusal]);
+      elements.appDialogMessage.replaceChildren(dialog.message, dialog.message && '\n', told);
       elements.appDialogMessage.hidden = false;
       return;
     }

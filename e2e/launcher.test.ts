@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { expect, test } from 'vitest';
@@ -21,6 +21,21 @@ test('a second command finds the server of the first, also after Ctrl+Z', async 
   expect(await corvane(`README.md --port ${port}`)).toBe(
     `Corvane already running at ${address}README.md\n`,
   );
+});
+
+test('the page opens in the browser', async () => {
+  const { root, corvane } = await useTerminal();
+  const [openers, opened] = [path.join(root, '../openers'), path.join(root, '../opened')];
+  await mkdir(openers);
+  for (const name of ['open', 'xdg-open']) {
+    const script = `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`;
+    await writeFile(path.join(openers, name), script, { mode: 0o755 });
+  }
+  const port = await freePort();
+  await corvane(`docs/a.md --port ${port}`, { openers });
+  await expect
+    .poll(() => existsSync(opened) && readFile(opened, 'utf8'))
+    .toBe(`http://127.0.0.1:${port}/?repo=notes&file=docs%2Fa.md`);
 });
 
 test('a server stays where its page waits, until a command wants it elsewhere', async () => {

@@ -153,6 +153,26 @@ test('what is read stays in sight when the file grows above it, in every mode', 
   }
 });
 
+test('whoever reads on in Live mode goes on there in the preview', async () => {
+  const { page } = await openWorkbench({ files: { 'README.md': paragraphs('Part', 300) } });
+  await page.click('#mode-live');
+  const editor = page.locator('.cm-scroller');
+  await editor.evaluate((element) => element.scrollTo(0, element.scrollHeight / 2));
+  const firstInSight = () =>
+    editor.evaluate((element) => {
+      const { top } = element.getBoundingClientRect();
+      const lines = Array.from(element.querySelectorAll('.cm-line'));
+      const first = lines.find(
+        (line) => line.textContent && line.getBoundingClientRect().top >= top,
+      );
+      return first?.textContent ?? '';
+    });
+  await expect.poll(firstInSight).toMatch(/1\d\d/);
+  const text = await firstInSight();
+  await page.click('#mode-preview');
+  await expect.poll(async () => Math.abs(await distance(page, text))).toBeLessThan(100);
+});
+
 test('what is read stays in sight when the room for it changes', async () => {
   const words = 'Words that take more lines in a narrow window. '.repeat(12);
   const { page } = await openWorkbench({

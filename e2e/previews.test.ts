@@ -10,7 +10,7 @@ const PIXEL = Buffer.from(
 test('every kind of file shows what is in it', async () => {
   const { page } = await openWorkbench({
     files: {
-      'README.md': '# Files\n\n![dot](dot.png)\n',
+      'README.md': '# Files\n\n## Picture\n\n![dot](dot.png)\n',
       'dot.png': PIXEL,
       'data.csv': 'name,value\n"a, b",1\n',
       'data.json': '{"list":[1,{"deep":null}],"id":12345678901234567890}',
@@ -25,6 +25,8 @@ test('every kind of file shows what is in it', async () => {
   await page.waitForFunction(
     () => document.querySelector<HTMLImageElement>('.tessen-image')?.naturalWidth,
   );
+  const outline = page.locator('#document-outline');
+  await outline.waitFor();
   const expected = [
     ['dot.png', '.file-preview-image img'],
     ['data.csv', 'td:text-is("a, b")'],
@@ -39,6 +41,7 @@ test('every kind of file shows what is in it', async () => {
     await page.click(`[data-tree-path="${file}"]`);
     await page.waitForSelector(`#document-content ${shown}`);
   }
+  await outline.waitFor({ state: 'hidden' });
   await page.click('[data-tree-path="latin.md"]');
   await page.waitForSelector('#document-content h1:has-text("Caf")');
   // Where one document cannot be edited, others still can.
@@ -96,7 +99,7 @@ test('a long table goes on as far as the reader scrolls, and is found there agai
   await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(place);
 
   await page.click('[data-tree-path="long.jsonl"]');
-  await page.press('.ndjson-show-more', 'Enter');
+  await page.press('text="Show next 1"', 'Enter');
   await page.waitForSelector('.ndjson-record-summary:focus:has-text("Record 101")');
 });
 

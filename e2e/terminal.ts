@@ -11,8 +11,14 @@ export const PROGRAM = fileURLToPath(new URL('../dist', import.meta.url));
 
 interface Terminal {
   readonly root: string;
-  /** Runs the launcher until it has ended or serves; answers what it printed. */
-  readonly corvane: (line: string, place?: { cwd?: string; program?: string }) => Promise<string>;
+  /**
+   * Runs the launcher until it has ended or serves; answers what it printed. `openers` is a folder with
+   * the program that opens its page: without one it stays closed.
+   */
+  readonly corvane: (
+    line: string,
+    place?: { cwd?: string; program?: string; openers?: string },
+  ) => Promise<string>;
   /** The process that serves the repository. */
   readonly server: () => Promise<number>;
 }
@@ -38,11 +44,16 @@ export async function useTerminal(): Promise<Terminal> {
     if (pid && !launchers.some((launcher) => launcher.pid === pid)) process.kill(pid);
   });
 
-  const corvane: Terminal['corvane'] = async (line, { cwd = root, program = PROGRAM } = {}) => {
+  const corvane: Terminal['corvane'] = async (
+    line,
+    { cwd = root, program = PROGRAM, openers } = {},
+  ) => {
     const entry = path.join(program, 'src/cli/corvane.js');
-    const launcher = spawn(process.execPath, [entry, '--no-open', ...line.split(' ')], {
+    const args = [...(openers ? [] : ['--no-open']), ...line.split(' ')];
+    const PATH = [openers, process.env['PATH']].filter(Boolean).join(path.delimiter);
+    const launcher = spawn(process.execPath, [entry, ...args], {
       cwd,
-      env: { ...process.env, TMPDIR: temporary },
+      env: { ...process.env, PATH, TMPDIR: temporary },
     });
     launchers.push(launcher);
     let printed = '';

@@ -288,6 +288,15 @@ describe('filters', () => {
   });
 });
 
+test.each([
+  [{ from: '2024-01-02' }, ['2024-01-02', '2024-01-03']],
+  [{ to: '2024-01-02' }, ['2024-01-01', '2024-01-02']],
+])('the range %j includes its end', (query, dates) => {
+  const daily = series('2024-01-01', '2024-01-03', 'day');
+  const { rows } = queryDataset({ ...daily, component: 'DataTable', query });
+  expect(rows.map(({ date }) => date)).toEqual(dates);
+});
+
 test('a field that needs one row for each date works once the rest is filtered out', () => {
   const manifest = manifestOf('day');
   const rows = ['eu', 'us'].map((region) => row('2024-01-01', { region, stock: 3, open: true }));

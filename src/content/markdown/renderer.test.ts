@@ -115,10 +115,11 @@ test('the last lines of a very long component share a button', () => {
   expect(gutter.split(' ').slice(-2)).toEqual(['2000', '2001–2102']);
 });
 
-test('raw HTML stays text', () => {
+test('raw HTML stays text, but for a line break', () => {
   expect(renderMarkdown('<script>x</script> <b onclick="y">')).toContain(
     '&lt;script&gt;x&lt;/script&gt; &lt;b onclick=&quot;y&quot;&gt;',
   );
+  expect(renderMarkdown('| a<br>b <BR /> c |\n| - |')).toContain('a<br>b <br> c</th>');
 });
 
 test.each([

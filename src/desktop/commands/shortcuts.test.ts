@@ -31,6 +31,7 @@ test.each<[string, string, boolean?, Partial<KeyInput>?]>([
   ['Control+Alt+5', 'switch-repository-at-index 4'],
   ['Control+Alt+0', ''],
   ['Meta+Alt+ArrowLeft', 'previous-repository'],
+  ['Meta+Alt+ArrowRight', 'next-repository'],
   ['Meta+Alt+ArrowLeft', '', true],
   // A German keyboard types a bracket by it; on macOS Command types nothing.
   ['Control+Alt+[', '', false, { code: 'Digit8' }],

@@ -38,7 +38,13 @@ test.each(['/', '、'])('an input method opens the list with its "%s", too', asy
 });
 
 test.each([
-  ['a veto', { onBeforeSlashCommand: () => false }],
+  [
+    'a veto',
+    {
+      onBeforeSlashCommand: () => Promise.resolve(false),
+      onSlashCommand: (): string => '[a](a.md)',
+    },
+  ],
   ['an empty answer', { onSlashCommand: () => '' }],
   ['a failure', { onSlashCommand: () => Promise.reject(new Error('offline')) }],
 ])('%s leaves the typed command', async (_name, options) => {

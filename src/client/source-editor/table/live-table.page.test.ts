@@ -287,6 +287,14 @@ describe('selected cells', () => {
     expect(page.editor.getValue()).toBe(DOCUMENT.replace('The', 'The!'));
   });
 
+  test('are left for their neighbours with Tab', async () => {
+    await userEvent.click(cell(1, 1));
+    await userEvent.keyboard('{Enter}{Tab}');
+    await expect.poll(selectedCells).toEqual(['no']);
+    await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+    await expect.poll(selectedCells).toEqual(['Ann']);
+  });
+
   test.each(['{Delete}', '{Backspace}', '{Control>}x{/Control}'])(
     'are emptied by %s, and by no other text',
     async (keys) => {
@@ -375,6 +383,19 @@ describe('selected cells', () => {
     await expect.poll(selectedCells).toEqual(['Write', 'Read']);
     await userEvent.keyboard('{Control>}zz{/Control}');
     expect(page.editor.getValue()).toBe(withRows(['Read', '**Read**']));
+  });
+
+  test('lose their colours again', async () => {
+    await userEvent.dragAndDrop(cell(1, 0), cell(2, 0));
+    for (const palette of ['text-color', 'highlight']) {
+      const action = palette.replace('text-', '');
+      for (const choice of [`${action}-action^="#"`, `${action}-action="clear"`]) {
+        await press(`menu-toggle="${palette}"`);
+        await press(choice);
+      }
+    }
+    expect(page.changes).toHaveLength(4);
+    expect(page.editor.getValue()).toBe(DOCUMENT);
   });
 
   test('of one column carry it to another place', async () => {

@@ -1,10 +1,12 @@
-import { readdir, rename } from 'node:fs/promises';
+import { spawnSync } from 'node:child_process';
+import { mkdir, readdir, rename } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import { type GitRunner, runGitCommand } from '../git-command.js';
 import { mergeRemoteChanges } from '../remote/git-remote-apply.js';
 import { useGitFixture } from '../testing/use-git-fixture.js';
 import { settleInterruptedMoves } from './interrupted-moves.js';
+import { findMoves } from './move-journal.js';
 
 const text = 'one\ntwo\nthree\n';
 
@@ -44,4 +46,15 @@ test.each([
   expect(await user.read('other.md')).toBe('saved since\n');
   expect(await user.git('for-each-ref', 'refs/corvane')).toBe('');
   expect(await readdir(path.join(user.root, '.git/corvane-moves'))).toEqual([]);
+});
+
+test('a move is left alone while its process runs, and settled once that was killed', async () => {
+  const { user } = await useGitFixture();
+  const gitFolder = path.join(user.root, '.git');
+  const killed = spawnSync(process.execPath, ['--version']).pid;
+  const [underWay, abandoned] = [process.ppid, killed].map((owner) =>
+    path.join(gitFolder, `corvane-moves/move-${owner}-x`),
+  );
+  for (const folder of [underWay, abandoned]) await mkdir(String(folder), { recursive: true });
+  expect(await findMoves(gitFolder)).toEqual({ underWay: [underWay], abandoned: [abandoned] });
 });

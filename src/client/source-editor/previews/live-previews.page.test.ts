@@ -166,8 +166,8 @@ test.each(['| a |\n| --- |\n| 1 |', '```mermaid\nflowchart TD\n```', '<Chart tit
     view.scrollDOM.scrollTop = view.scrollDOM.scrollHeight;
     await expect.poll(() => view.dom.querySelector('.cm-live-block-preview')).not.toBe(null);
     view.scrollDOM.scrollTop = view.scrollDOM.scrollHeight;
-    const { clientWidth: width, clientHeight: height } = view.scrollDOM;
-    await userEvent.click(view.scrollDOM, { position: { x: width / 2, y: height - 20 } });
+    const { clientHeight: height } = view.scrollDOM;
+    await userEvent.click(view.scrollDOM, { position: { x: 200, y: height - 20 } });
     await userEvent.keyboard('more');
     expect(editor.getValue()).toBe(`${text}\n\nmore`);
   },

@@ -21,6 +21,12 @@ const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=60
 /** Without this Git is silent while a few large pictures come in, whatever it was asked to tell. */
 const TELL_ALL = ['-c', 'fetch.unpackLimit=1'];
 
+/**
+ * Git cleans up after some fetches and commits, and would forget its logs of a few months. By them a sync
+ * knows which commits somebody took off the remote, and which ones syncs made.
+ */
+export const KEEP_LOGS = ['-c', 'gc.reflogExpire=never', '-c', 'gc.reflogExpireUnreachable=never'];
+
 /** Where the origin had a branch "docs" once, it may have "docs/plan" now, and Git has room for one. */
 async function refsInTheWay(
   { root }: Worktree,
@@ -44,7 +50,7 @@ export async function fetchBranch(
   const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
   // Submodules have remotes of their own, and one out of reach would fail the whole.
   const options = ['--progress', '--no-tags', '--no-recurse-submodules'];
-  const settings = [...SILENCE_LIMIT, ...TELL_ALL];
+  const settings = [...SILENCE_LIMIT, ...TELL_ALL, ...KEEP_LOGS];
   const fetch = () => gitRunner(root, [...settings, 'fetch', ...options, 'origin', refspec]);
   try {
     await fetch();

@@ -5,6 +5,7 @@ import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { addAll, allBut, isReadable } from '../git-add-all.js';
+import { KEEP_LOGS } from '../git-branch.js';
 import { type GitRunner, literalPath } from '../git-command.js';
 import { copyIndex } from '../git-index.js';
 import { pathsWithOrigins } from '../git-selection.js';
@@ -134,8 +135,9 @@ async function commitStaged(
   if (others.length === staged.length) return false;
 
   const { subject, body } = commitMessageForContext(run);
+  const settings = [...KEEP_LOGS, ...UTF8_MESSAGES];
   await withTextFile(`${subject}\n\n${body}\n`, (messageFile) =>
-    runStep(run, 'commit', git, [...UTF8_MESSAGES, 'commit', '--quiet', '-F', messageFile]),
+    runStep(run, 'commit', git, [...settings, 'commit', '--quiet', '-F', messageFile]),
   );
   // Hooks may put texts in order before they are committed.
   const corrected = await stagedFiles(run, git, [tree.stdout.trim()]);

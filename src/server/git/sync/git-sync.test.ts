@@ -405,6 +405,24 @@ describe('with new commits on the remote', () => {
     expect(await user.git('log', '--format=%s', 'origin/main')).toBe('Theirs\nBegin');
   });
 
+  test('nor does it when Git has cleaned up since', async () => {
+    const { user, colleague } = await useGitFixture();
+    const environment = { GIT_COMMITTER_DATE: '2020-01-01T12:00Z' };
+    await colleague.publish({ 'password.md': 'secret' });
+    await runGitCommand(user.root, ['pull', '--quiet'], { environment });
+    await colleague.git('push', '--quiet', '--force', 'origin', 'HEAD~:main');
+    await runGitCommand(user.root, ['fetch', '--quiet'], { environment });
+
+    // Git does so where it finds more packs than this.
+    await user.git('config', 'gc.autoPackLimit', '1');
+    await user.git('config', 'gc.autoDetach', 'false');
+    await user.git('config', 'maintenance.auto', 'true');
+    await user.git('repack', '--quiet');
+    await user.commit({ 'a.md': 'a' });
+    await user.git('repack', '--quiet');
+    expect(await sync(user)).toMatchObject({ step: 'compare remote' });
+  });
+
   test('an ignored file that the remote adds is not overwritten', async () => {
     const { user, colleague } = await useGitFixture();
     await colleague.publish({ 'local.env': 'theirs' });

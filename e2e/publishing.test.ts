@@ -180,7 +180,7 @@ test('what could not be published waits, and goes with the next try', async () =
 
 test('a branch that somebody made beside the page is published only by its name', async () => {
   const shared = await openShared({ 'README.md': '# Team notes\n' });
-  const { page, write, git, origin, primary } = shared;
+  const { page, write, git, origin, primary, status } = shared;
   const branches = () => git('--git-dir', origin, 'branch', '--format=%(refname:short)');
   await git('switch', '--quiet', '--create', 'agent/draft');
   await git('commit', '--quiet', '--allow-empty', '-m', 'Unfinished');
@@ -194,12 +194,21 @@ test('a branch that somebody made beside the page is published only by its name'
   const prompt = page.locator('#git-sync-agent-prompt');
   expect(await prompt.inputValue()).toMatch(/- README\.md[^]*Do not push agent\/draft/);
   await page.click('#git-sync-close');
+  await expect.poll(() => status.textContent()).toBe('This branch is not there');
   expect(await branches()).toBe('main');
 
   await primary.click();
   await page.click('#app-dialog-confirm:text("Publish to new branch")');
   await page.waitForSelector('#copy-toast:text("Sync complete")');
   expect(await branches()).toBe('agent/draft\nmain');
+});
+
+test('a branch that others published is found when somebody changes to it', async () => {
+  const { git, origin } = await openShared({ 'README.md': '# Team notes\n' });
+  const theirs = await git('commit-tree', 'HEAD^{tree}', '-p', 'HEAD', '-m', 'Theirs');
+  await git('push', '--quiet', origin, `${theirs}:refs/heads/docs`);
+  await git('switch', '--quiet', '--create', 'docs');
+  await expect.poll(() => git('rev-parse', 'HEAD')).toBe(theirs);
 });
 
 test('nobody is asked about a branch that was left before the question could come', async () => {

@@ -14,6 +14,8 @@ export interface RemoteRecord extends Pick<ReachableRemote, 'head' | 'remoteComm
   readonly incomingCount: number;
   readonly incomingFiles: readonly string[];
   readonly error: string;
+  /** The remote was asked, and has no branch of this name: it is new, or was merged or renamed there. */
+  readonly isBranchMissing: boolean;
 }
 
 export const UNKNOWN_REMOTE: RemoteRecord = {
@@ -28,13 +30,15 @@ export const UNKNOWN_REMOTE: RemoteRecord = {
   head: '',
   remoteCommit: '',
   error: '',
+  isBranchMissing: false,
 };
 
 /** Any answer of a check, a merge or a publication. */
-export interface RemoteAnswer extends Partial<Omit<RemoteRecord, 'ok'>> {
+export interface RemoteAnswer extends Partial<Omit<RemoteRecord, 'ok' | 'isBranchMissing'>> {
   readonly ok?: boolean | null;
   /** A merge that failed may still have found the remote. */
   readonly remoteOk?: boolean;
+  readonly code?: string;
 }
 
 /** The record after an answer: what that does not tell stays, but an old error does not. */
@@ -52,6 +56,7 @@ export function remoteRecordAfter(record: RemoteRecord, answer: RemoteAnswer): R
     head: answer.head ?? record.head,
     remoteCommit: answer.remoteCommit ?? record.remoteCommit,
     error: answer.error ?? '',
+    isBranchMissing: answer.code === 'no_remote_branch',
   };
 }
 

@@ -116,6 +116,7 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   'remote.incoming': ['{count} incoming files', '{count} 个文件待更新'],
   'remote.diverged': ['Local and remote have diverged', '本地与远端已经分叉'],
   'remote.unavailable': ['Temporarily unavailable', '暂时不可用'],
+  'remote.noBranch': ['This branch is not there', '远端没有此分支'],
   'remote.lastChecked': ['Last checked {time}', '上次检查：{time}'],
   'remote.lastUpdated': ['Updated {time}', '更新于 {time}'],
 
@@ -178,8 +179,8 @@ export const WORKBENCH_MESSAGES = messageCatalog({
   ],
   'sync.newBranchTitle': ['Publish to a new branch?', '发布到新分支？'],
   'sync.newBranch': [
-    'The branch “{branch}” is checked out here, perhaps by an AI Agent, and the remote does not have it yet. Publishing makes it there, for everybody who can read this repository.',
-    '此处检出的是分支“{branch}”（可能由 AI Agent 切换），远端还没有这个分支。发布会在远端创建它，所有能读取此仓库的人都能看到。',
+    'The remote does not have the branch “{branch}”. Perhaps an AI Agent made it here, or it was merged or renamed there and the others write in another one now. Publishing makes it there, for everybody who can read this repository.',
+    '远端没有分支“{branch}”。它可能由 AI Agent 在此处新建，也可能已在远端被合并或改名，其他人现在在另一个分支中写作。发布会在远端创建它，所有能读取此仓库的人都能看到。',
   ],
   'sync.newBranchCommits': [
     'Earlier commits that go along: {count}.',

@@ -28,6 +28,7 @@ function remoteSyncStatusLabel(): string {
     case '':
       break;
   }
+  if (state.remoteSync.isBranchMissing) return t('remote.noBranch');
   if (ok !== true) return t(remoteState === 'checking' ? 'remote.checking' : 'remote.unavailable');
   if (remoteState === 'diverged') return t('remote.diverged');
   if (behind > 0) {

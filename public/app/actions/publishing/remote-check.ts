@@ -88,6 +88,11 @@ export async function followCheckout(): Promise<void> {
   // Whatever was found out meanwhile is newer.
   if (state.remoteSync !== remoteSync || state.remoteSyncOperation !== '') return;
   if (isCompared && !(answer.ok && answer.ahead === 0)) return;
+  // Somebody else may have published this branch since the last fetch.
+  if (!answer.ok) {
+    await loadRemoteSyncStatus();
+    return;
+  }
   state.remoteSync = remoteRecordAfter(remoteSync, { ...answer, checkedAt: remoteSync.checkedAt });
   reconcileRemoteAutoMergeFailure();
   renderGitChangeToolbar();

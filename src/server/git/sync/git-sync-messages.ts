@@ -106,8 +106,8 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '此处现在检出的不再是“{branch}”，而是另一个分支（可能由 AI Agent 切换），因此尚未发布。如果你的修改属于那个分支，请再次发布。',
   ],
   'error.newBranch': [
-    'The remote has no branch “{branch}” yet, so nothing has been published.',
-    '远端还没有分支“{branch}”，因此尚未发布。',
+    'The remote has no branch “{branch}”, so nothing has been published.',
+    '远端没有分支“{branch}”，因此尚未发布。',
   ],
   'error.uncommittedBeforePublish': [
     'There are still uncommitted local changes. Finish syncing them before publishing.',

@@ -10,8 +10,8 @@ const CONFLICT_MESSAGES = messageCatalog({
   ],
   nothing: ['(nothing)', '（没有内容）'],
   lines: [
-    'You and somebody else changed the same lines in {files}. {safe} To bring them together, put the published lines below in place of yours and choose “{action}”. Once that has worked, write your words in again. An AI Agent or somebody who knows Git can do it too.\n\nPublished:\n{published}\n\nYours:\n{mine}',
-    '你和其他人修改了 {files} 中相同的内容。{safe}要把两边合在一起，请先用下面已发布的内容替换你的内容，再点击“{action}”。成功之后，把你的文字重新写进去。也可以交给 AI Agent 或熟悉 Git 的人来合并。\n\n已发布的内容：\n{published}\n\n你的内容：\n{mine}',
+    'You and somebody else changed the same lines in {files}. {safe} To bring them together, keep a copy of your words, put the published lines below in place of yours, and choose “{action}”. Once that has worked, write your words in again. An AI Agent or somebody who knows Git can do it too.\n\nPublished:\n{published}\n\nYours:\n{mine}',
+    '你和其他人修改了 {files} 中相同的内容。{safe}要把两边合在一起，请先把你的文字另存一份，用下面已发布的内容替换你的内容，再点击“{action}”。成功之后，把你的文字重新写进去。也可以交给 AI Agent 或熟悉 Git 的人来合并。\n\n已发布的内容：\n{published}\n\n你的内容：\n{mine}',
   ],
   wholeFile: [
     'You and somebody else changed {files}, which can only be taken as a whole. {safe} Keep yours in another place, delete it here, and choose “{action}”. Then put yours in its place again, if it is the one to stay.',

@@ -35,7 +35,7 @@ export interface WorktreeMove {
   readonly branch: string;
   readonly from: string;
   readonly to: string;
-  /** With local changes: the commits that hold the files as they are and as they shall be. */
+  /** Where they differ from those commits: a commit with the files as they are, and a tree of the new ones. */
   readonly files?: { readonly from: string; readonly to: string };
   /** Stands in the branch's log. */
   readonly reason: string;

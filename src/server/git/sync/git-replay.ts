@@ -13,6 +13,7 @@ import {
   type PublicationRun,
   savedMeanwhile,
 } from './git-sync-run.js';
+import { withoutPrivate } from './ignored-since.js';
 import {
   EMPTIED_LOG_ENTRY,
   findLateArrival,
@@ -32,13 +33,13 @@ function replayFailure(
   return failedAt(step, error, { corvaneRecovery: gitSyncTranslator(run)(key) });
 }
 
-/** The files of both; only objects are written. */
+/** The files of both, and those of them that go out; only objects are written. */
 async function mergeWith(
   run: PublicationRun,
   git: Git,
   remoteCommit: string,
   head: string,
-): Promise<string> {
+): Promise<{ readonly files: string; readonly published: string }> {
   let ours = head;
   const arrived = await findLateArrival(run, head, remoteCommit);
   if (arrived !== '') {
@@ -47,9 +48,12 @@ async function mergeWith(
     ours = await git('commit-tree', `${head}^{tree}`, ...parents, '-m', 'Corvane replay');
   }
   const repository = { repoRoot: run.repo.root, run: run.commandRunner };
-  return mergeTrees(repository, remoteCommit, ours).catch((error: unknown) => {
+  try {
+    const files = await mergeTrees(repository, remoteCommit, ours);
+    return { files, published: await withoutPrivate(run, files, ours, remoteCommit) };
+  } catch (error) {
     throw replayFailure(run, error, true);
-  });
+  }
 }
 
 /** All that follows `base` as one commit, which holds `tree`; only objects are written. */
@@ -86,6 +90,7 @@ async function moveOnto(
   from: string,
   to: string,
   reason: string,
+  files: string,
 ): Promise<void> {
   const { repo, gitRunner, commandRunner } = run;
   const move = await moveWorktree({
@@ -93,6 +98,7 @@ async function moveOnto(
     branch: repo.branch,
     from,
     to,
+    files: { from, to: files },
     reason,
     hook: ['post-checkout', '--', from, to, '1'],
     gitRunner,
@@ -133,14 +139,13 @@ export async function replaySyncs(
   const base = isBehind ? remote.commit : await lastKeptCommit(run, head);
   if (base === head || base === (await git('rev-parse', `${head}^@`))) return head;
 
-  const tree = isBehind
-    ? await mergeWith(run, git, base, head)
-    : await git('rev-parse', `${head}^{tree}`);
+  const merged = isBehind ? await mergeWith(run, git, base, head) : null;
+  const tree = merged?.published ?? (await git('rev-parse', `${head}^{tree}`));
   const newHead = await commitOnto(run, git, base, head, tree);
   const reason = newHead === base ? EMPTIED_LOG_ENTRY : REPLAYED_LOG_ENTRY;
   await assertHeadUnmoved(run, head);
-  if (isBehind) {
-    await moveOnto(run, head, newHead, reason);
+  if (merged) {
+    await moveOnto(run, head, newHead, reason, merged.files);
   } else {
     // The files are the same, and the index keeps what somebody staged.
     await git('update-ref', '-m', reason, `refs/heads/${branch}`, newHead, head);

@@ -386,6 +386,21 @@ describe('with new commits on the remote', () => {
     expect(await user.git('ls-tree', '--name-only', 'origin/main')).toBe('a.md\nb.md');
   });
 
+  test('but not where it was deleted to be private', async () => {
+    const { user, colleague } = await useGitFixture({ files: { 'pay.md': '1\n', 'a.md': '' } });
+    await colleague.publish({ '.gitignore': 'pay.md\n' });
+    // Most people see only then that the rule alone does not take it out.
+    await user.git('pull', '--quiet');
+    await colleague.git('rm', '--quiet', '--cached', 'pay.md');
+    await colleague.publish({ '.gitignore': 'pay.md\ntalks/\n' });
+    await user.write('talks/new.md', '');
+    await user.write('pay.md', '1\nours\n');
+    expect(await sync(user)).toMatchObject({ ok: true });
+    expect(await user.git('ls-tree', '--name-only', 'origin/main')).toBe('.gitignore\na.md');
+    expect(await user.read('pay.md')).toBe('1\nours\n');
+    expect(await user.git('status', '--porcelain')).toBe('');
+  });
+
   test('a commit that was taken off the remote does not come back', async () => {
     const { user, colleague } = await useGitFixture();
     await colleague.publish({ 'password.md': 'secret' });
@@ -594,6 +609,19 @@ describe('a commit that did not reach the remote', () => {
       expect(await sync(user)).toMatchObject({ ok: true });
     },
   );
+
+  test('that the remote took after all may be the first one of its branch', async () => {
+    const { user, originRoot } = await useGitFixture();
+    await user.git('switch', '--quiet', '--orphan', 'new');
+    const publish = async (text: string, whilePushing: () => Promise<unknown>) => {
+      await user.write(`${text}.md`, '');
+      return sync(user, { allChanges: true, git: slipIn('push', whilePushing) });
+    };
+    await publish('a', () => Promise.reject(new Error('refused')));
+    const late = await user.git('rev-parse', 'HEAD');
+    await publish('b', () => user.git('push', '--quiet', originRoot, `${late}:refs/heads/new`));
+    expect(await publish('c', () => Promise.resolve())).toMatchObject({ ok: true });
+  });
 
   test('leaves staged what somebody staged beside it', async () => {
     const { user } = await waitingClone();

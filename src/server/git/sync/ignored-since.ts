@@ -6,7 +6,7 @@ import { isExternalCommandExit } from '../../external-command.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { isReadable } from '../git-add-all.js';
-import { takeOutOfIndex } from '../git-index.js';
+import { runOnIndex, takeOutOfIndex } from '../git-index.js';
 import { foldersOf } from '../hidden-files.js';
 import { readCommittedFile } from '../object-reader.js';
 import type { WorktreeCapture } from './git-sync-guard.js';
@@ -59,23 +59,69 @@ async function ignoredFiles(
   return ignored;
 }
 
-/** The same with the rules as they were when the branch got its last commit. */
-async function ignoredBefore(
+/** The same with the rules that a commit or tree holds. */
+async function ignoredIn(
   run: PublicationRun,
-  head: string,
+  version: string,
   files: readonly string[],
+  savedBeforeMs?: number,
 ): Promise<ReadonlyMap<string, string>> {
   const { root } = run.repo;
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-rules-'));
   try {
     for (const place of new Set(['', ...files.flatMap(foldersOf)])) {
       await mkdir(path.join(folder, place), { recursive: true });
-      const rules = await readCommittedFile(root, head, `${place}.gitignore`);
+      const rules = await readCommittedFile(root, version, `${place}.gitignore`);
       await writeFile(path.join(folder, place, '.gitignore'), rules ?? '');
     }
-    const time = ['log', '-1', '--no-show-signature', '--format=%ct', head, '--'];
-    const seconds = Number((await run.gitRunner(root, time)).stdout);
-    return await ignoredFiles(run, files, folder, seconds * 1000);
+    return await ignoredFiles(run, files, folder, savedBeforeMs);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** The same with the rules as they were when the branch got its last commit. */
+async function ignoredBefore(
+  run: PublicationRun,
+  head: string,
+  files: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  const time = ['log', '-1', '--no-show-signature', '--format=%ct', head, '--'];
+  const seconds = Number((await run.gitRunner(run.repo.root, time)).stdout);
+  return ignoredIn(run, head, files, seconds * 1000);
+}
+
+/**
+ * What was merged with the remote's commits, without documents that its rules have made private meanwhile:
+ * somebody took them out of the repository, or they are new here in such a place.
+ */
+export async function withoutPrivate(
+  run: PublicationRun,
+  tree: string,
+  ours: string,
+  remoteCommit: string,
+): Promise<string> {
+  const { root } = run.repo;
+  const deleted = async (...versions: readonly string[]) => {
+    const options = ['--no-renames', '--diff-filter=D', '--name-only', '-z'];
+    const { stdout } = await run.gitRunner(root, ['diff', ...options, ...versions, '--']);
+    return stdout.split('\0').filter((file) => file !== '' && isReadable(file));
+  };
+  const missing = await deleted(tree, remoteCommit);
+  if (missing.length === 0) return tree;
+  // Rules for this computer alone make nothing private for others.
+  const ignored = [...(await ignoredIn(run, tree, missing, 0)).keys()];
+  if (ignored.length === 0) return tree;
+  const deletedThere = new Set(await deleted(`${ours}...${remoteCommit}`));
+  // Somebody may have added a file on purpose that was ignored before.
+  const before = await ignoredIn(run, ours, ignored, 0);
+  const files = ignored.filter((file) => deletedThere.has(file) || !before.has(file));
+  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-private-'));
+  try {
+    const index = { repoRoot: root, indexPath: path.join(folder, 'index'), run: run.commandRunner };
+    await runOnIndex(index, ['read-tree', tree]);
+    await takeOutOfIndex(index, files);
+    return (await runOnIndex(index, ['write-tree'])).trim();
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

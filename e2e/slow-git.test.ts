@@ -62,3 +62,23 @@ test('a remote that says nothing is given up, and the tree goes on meanwhile', a
   expect(await status.getAttribute('title')).toContain('The remote cannot be reached.');
   expect(await page.textContent('#git-sync-open')).toBe('Sync and publish');
 });
+
+test('documents load however many windows are open, also while the remote says nothing', async () => {
+  const { browser, origin, git } = await openWorkbench({
+    files: { 'README.md': '# Notes\n', 'plan.md': '# Plan\n' },
+  });
+  const listener = createServer();
+  onTestFinished(() => void listener.close());
+  const port = await listenWithFallback(listener, 0);
+  await git('remote', 'add', 'origin', `http://127.0.0.1:${port}/notes.git`);
+
+  const windows = await browser.newContext();
+  for (let count = 1; count <= 7; count += 1) {
+    const page = await windows.newPage();
+    await page.goto(origin);
+    // It asks the remote when it has shown its document.
+    await page.waitForTimeout(1000);
+    await page.click('[data-tree-path="plan.md"]', { timeout: 10_000 });
+    await page.waitForSelector('#document-content h1:text-is("Plan")', { timeout: 10_000 });
+  }
+});

@@ -5,7 +5,7 @@ import { loadSidebarFavorites } from './actions/favorites.js';
 import { resetTreePolling } from './actions/follow-repository.js';
 import { openDocumentOfStart } from './actions/open-first-document.js';
 import { offerPdfExport } from './actions/pdf-export.js';
-import { loadRemoteSyncStatus, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
+import { checkRemote, resetRemoteSyncPolling } from './actions/publishing/remote-check.js';
 import {
   loadGitStatus,
   loadRepositories,
@@ -69,7 +69,7 @@ async function startWorkbench(): Promise<void> {
   resetTreePolling();
   resetRemoteSyncPolling();
   // The first date that is written costs more than the document: that one is to be seen before.
-  whenIdle(() => void loadRemoteSyncStatus().catch(() => undefined), { timeout: 1000 });
+  whenIdle(checkRemote, { timeout: 1000 });
 }
 
 requestStartAnswers();

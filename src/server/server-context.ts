@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import type { FavoriteChange } from '../types/favorites.js';
 import type { RepositoryInfo } from '../types/repository.js';
 import type {
@@ -56,6 +57,8 @@ export interface ServerContext {
   readonly managedPlaceholders: Set<string>;
   /** The worktrees that were asked for their changes. */
   readonly knownWorktrees: Set<string>;
+  /** Each tells a page of the changes of its document. */
+  readonly watchStreams: Set<ServerResponse>;
   readonly remoteMergePreparations: RemoteMergePreparationStore;
   readonly withRuntimeBranch: RuntimeBranchReader;
 }
@@ -74,6 +77,7 @@ export function createServerContext(options: PreviewServerOptions): ServerContex
     assetVersion: String(Date.now()),
     managedPlaceholders: new Set(),
     knownWorktrees: new Set(),
+    watchStreams: new Set(),
     remoteMergePreparations: createRemoteMergePreparationStore(),
     withRuntimeBranch: createRuntimeBranchReader(),
   };

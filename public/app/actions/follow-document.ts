@@ -23,10 +23,7 @@ export function resetStatusPolling(): void {
   state.statusTimer = state.currentDocument ? startRounds(lookAtFiles, STATUS_INTERVAL_MS) : null;
 }
 
-/**
- * Listens to the shown document. A hidden page gives its stream up: the browser opens six
- * connections to a server, and the seventh page would wait for ever.
- */
+/** Listens to the shown document, as long as the page is in sight: the browser has few connections. */
 export function resetDocumentWatch(): void {
   state.watchStream?.close();
   state.watchStream = null;
@@ -45,6 +42,8 @@ export function handleWatchVisibilityChange(): void {
 }
 
 async function lookAtFiles(): Promise<void> {
+  // The server had enough streams, and may have room by now.
+  if (state.watchStream?.readyState === EventSource.CLOSED) resetDocumentWatch();
   await Promise.all([checkDocumentStatus(), followPictures()]);
 }
 

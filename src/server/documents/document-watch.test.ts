@@ -46,3 +46,17 @@ test('there is no stream for a file that cannot be opened', async () => {
   expect(await server.ask('/api/watch?file=missing.md')).toMatchObject({ status: 404 });
   expect(await server.ask('/api/watch?file=../outside.md')).toMatchObject({ status: 500 });
 });
+
+test('many windows leave the browser connections to load documents with', async () => {
+  const server = await useTestServer();
+  const open = async () => {
+    const outgoing = request({ port: server.port, host: '127.0.0.1', path: '/api/watch' }).end();
+    const [response]: IncomingMessage[] = await once(outgoing, 'response');
+    return { outgoing, status: response?.statusCode };
+  };
+  const windows = [await open(), await open(), await open(), await open()];
+  expect(windows.map(({ status }) => status)).toEqual([200, 200, 200, 204]);
+  windows[0]?.outgoing.destroy();
+  await expect.poll(async () => (await open()).status).toBe(200);
+  for (const { outgoing } of windows) outgoing.destroy();
+});

@@ -7,6 +7,9 @@ import type { ServerContext } from '../server-context.js';
 import { documentStatusPayload } from './document-status.js';
 import { watchFile } from './watch-file.js';
 
+/** A browser opens six connections to a server, for all its windows, and needs some to load documents. */
+const MAX_STREAMS = 3;
+
 /** Sends the document's status after each change of its file, until the connection closes. */
 export async function streamDocumentWatch(
   request: IncomingMessage,
@@ -17,6 +20,12 @@ export async function streamDocumentWatch(
 ): Promise<void> {
   const { absolutePath, relativePath } = await resolveOpenablePath(repo.root, file);
   if (response.destroyed) return;
+  const { watchStreams } = context;
+  if (watchStreams.size >= MAX_STREAMS) {
+    // So the browser leaves it at that, and the page looks at its document every other second.
+    response.writeHead(204).end();
+    return;
+  }
   response.writeHead(200, {
     'Content-Type': 'text/event-stream; charset=utf-8',
     'Cache-Control': 'no-cache, no-transform',
@@ -34,7 +43,11 @@ export async function streamDocumentWatch(
       .catch(errorEvent)
       .then((event) => response.destroyed || response.write(event));
   });
-  response.on('close', stopWatching);
+  watchStreams.add(response);
+  response.on('close', () => {
+    watchStreams.delete(response);
+    stopWatching();
+  });
 }
 
 function eventText(name: string, data: object): string {

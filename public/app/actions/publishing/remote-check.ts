@@ -70,6 +70,24 @@ function isCheckDue(): boolean {
 }
 
 /**
+ * The browser opens six connections to a server, for all its windows, and a slow remote keeps one for
+ * each that asks. So what nobody pressed for is asked by one window after the other. A page that is out
+ * of sight can leave its turn out: it looks when it is shown.
+ */
+async function lookInTurn(): Promise<void> {
+  const { lastRemoteSyncAttemptAt } = state;
+  const lookOnce = async () => {
+    // The turn may come minutes later.
+    await untilNothingIsPressed();
+    if (state.lastRemoteSyncAttemptAt === lastRemoteSyncAttemptAt) await loadRemoteSyncStatus();
+  };
+  // A browser that keeps nothing for the page gives it no turns either.
+  await navigator.locks
+    .request('remote-check', { ifAvailable: document.hidden }, (lock) => lock && lookOnce())
+    .catch(lookOnce);
+}
+
+/**
  * Agents and editors commit and switch branches too, and what was found out of one commit is not true
  * of another. The last fetch tells enough: others are asked for news every few minutes only.
  */
@@ -80,7 +98,7 @@ export async function followCheckout(): Promise<void> {
   // What waits here others may push: that changes nothing in the checkout.
   if (remoteSyncOperation !== '' || (isCompared && remoteSync.ahead === 0)) return;
   if (!isCompared && (!remoteSync.ok || isCheckDue())) {
-    await loadRemoteSyncStatus();
+    await lookInTurn();
     return;
   }
   comparedCheckout = currentCheckout();
@@ -90,7 +108,7 @@ export async function followCheckout(): Promise<void> {
   if (isCompared && !(answer.ok && answer.ahead === 0)) return;
   // Somebody else may have published this branch since the last fetch.
   if (!answer.ok) {
-    await loadRemoteSyncStatus();
+    await lookInTurn();
     return;
   }
   state.remoteSync = remoteRecordAfter(remoteSync, { ...answer, checkedAt: remoteSync.checkedAt });
@@ -98,21 +116,18 @@ export async function followCheckout(): Promise<void> {
   renderGitChangeToolbar();
 }
 
-const check = () =>
-  void untilNothingIsPressed()
-    .then(() => loadRemoteSyncStatus())
-    .catch(() => undefined);
+export const checkRemote = () => void lookInTurn().catch(() => undefined);
 
 export function resetRemoteSyncPolling(): void {
   if (state.remoteSyncTimer !== null) clearInterval(state.remoteSyncTimer);
   const interval = remoteSyncIntervalMs(state.gitRemoteCheckIntervalMinutes);
-  state.remoteSyncTimer = window.setInterval(check, interval);
+  state.remoteSyncTimer = window.setInterval(checkRemote, interval);
 }
 
 /** A page that was out of sight has missed its checks. */
 export function handleRemoteSyncVisibilityChange(): void {
   noteReturnToPage();
-  if (!document.hidden && isCheckDue()) check();
+  if (!document.hidden && isCheckDue()) checkRemote();
 }
 
 /**
@@ -121,5 +136,5 @@ export function handleRemoteSyncVisibilityChange(): void {
  */
 export function handleReturnOfNetwork(): void {
   if (state.remoteSync.ok === false) state.lastRemoteSyncAttemptAt = 0;
-  if (!document.hidden && isCheckDue()) check();
+  if (!document.hidden && isCheckDue()) checkRemote();
 }

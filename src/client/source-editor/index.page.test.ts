@@ -139,6 +139,19 @@ test('finds lines on the page, in both modes', async () => {
   expect(editor.lineRect(1.5)).toBe(null);
 });
 
+test('a text stays as high as it is when somebody comes to code', async () => {
+  const code = `${'code\n'.repeat(100)}${'long code '.repeat(30)}\n${'code\n'.repeat(100)}`;
+  const text = `# What the harbour needs\n${'words\n'.repeat(100)}\`\`\`\n${code}\`\`\``;
+  const { editor, view } = await openEditor(text);
+  const heights: number[] = [];
+  for (const line of [50, 200]) {
+    editor.scrollToLine(line);
+    await expect.poll(() => editor.visibleLine()).toBe(line);
+    heights.push(view.defaultLineHeight);
+  }
+  expect(heights[1]).toBe(heights[0]);
+});
+
 test.each([
   ['live', `---\ntitle: Plan\n---\n\n# Plan`, 'Plan'],
   ['source', `---\ntitle: Plan\n---\n\n# Plan`, 'Plan'],

@@ -78,6 +78,13 @@ function markDecoration({ className, attributes }: LiveInlineRange, line: number
   });
 }
 
+/**
+ * The editor measures a short line without marks, and reckons from it how high all others are. When it
+ * comes out otherwise than before, all heights that it knows are forgotten, and a jump misses its line.
+ * So code, which has smaller letters, always has a mark.
+ */
+const smallText = Decoration.mark({});
+
 const fromTheRight = Decoration.line({ attributes: { dir: 'rtl' } });
 
 /** A paragraph or list has all of its lines on the side where it begins, as on the page. */
@@ -126,7 +133,10 @@ export function buildLiveMarkdownDecorations(
     const ofLine = lineDecoration(line, surroundings, edited.has(number));
     if (ofLine) decorations.push(ofLine.range(line.from));
     // What looks like Markdown there is code or data.
-    if (surroundings.inCodeBlock || section?.type === 'mdx') continue;
+    if (surroundings.inCodeBlock || section?.type === 'mdx') {
+      if (line.length > 0) decorations.push(smallText.range(line.from, line.to));
+      continue;
+    }
     // Who begins a new line goes on from the same side.
     if (tree && !isGap(line.text)) isFromRight = runsFromRight(doc, tree, line);
     if (isFromRight) decorations.push(fromTheRight.range(line.from));

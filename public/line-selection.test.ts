@@ -100,3 +100,9 @@ test.each([
 ])('when %j becomes %j, the selected lines %j are %j', (before, after, lines, moved) => {
   expect(linesAfterEdit(lines, before, after)).toEqual(moved);
 });
+
+test('selected lines stay with their text when a program changes hundreds of others', () => {
+  const before = Array.from({ length: 1200 }, (_, index) => `line ${index + 1}`);
+  const after = before.flatMap((line, index) => (index % 2 ? [line] : ['new', `${line}!`]));
+  expect(linesAfterEdit([600], before.join('\n'), after.join('\n'))).toEqual([900]);
+});

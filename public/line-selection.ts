@@ -1,5 +1,6 @@
 import type { SourceLine, SourceLineRange } from '../src/types/source-lines.js';
-import { hunksBetween } from './document-changes.js';
+import { firstWhere } from './first-where.js';
+import { lineChangesBetween } from './line-changes.js';
 
 /** Numbers a document's lines as its gutter does; a final line break starts no further line. */
 export function sourceLinesFromMarkdown(source: string): SourceLine[] {
@@ -82,9 +83,9 @@ export function selectionForSourceRange({
 
 /** The selected lines after an edit: each stays with its text, and goes with it. */
 export function linesAfterEdit(lines: Iterable<number>, before: string, after: string): number[] {
-  const hunks = hunksBetween(before.split('\n'), after.split('\n'));
+  const hunks = lineChangesBetween(before.split('\n'), after.split('\n'));
   return [...lines].flatMap((line) => {
-    const hunk = hunks.findLast(({ beforeStart }) => beforeStart < line);
+    const hunk = hunks[firstWhere(hunks, ({ beforeStart }) => beforeStart >= line) - 1];
     if (!hunk) return line;
     if (line > hunk.beforeEnd) return line + hunk.afterEnd - hunk.beforeEnd;
     const moved = line + hunk.afterStart - hunk.beforeStart;

@@ -89,6 +89,34 @@ test('a stretch with too many changes pairs its lines by position', () => {
   ]);
 });
 
+test('in a long text only the lines are changed in which a term was replaced', () => {
+  const baseline = Array.from({ length: 900 }, (_, line) => (line % 3 ? `${line}` : `old ${line}`));
+  const { changedLines } = changes(
+    baseline.join('\n'),
+    baseline.join('\n').replaceAll('old', 'new'),
+  );
+  expect(changedLines).toHaveLength(300);
+});
+
+test('a heading is not changed when somebody writes hundreds of lines around it', () => {
+  const written = Array.from({ length: 600 }, (_, line) => `${line}`);
+  const { currentLines } = changes(
+    'Aims?\n# Methods\nResults?',
+    written.toSpliced(300, 0, '# Methods').join('\n'),
+  );
+  expect(currentLines[300]).toEqual({ line: 301, baselineLine: 2, kind: 'unchanged' });
+});
+
+test('hundreds of clauses only get other numbers when one is put in above them', () => {
+  const contract = (clauses: readonly string[]) =>
+    clauses.map((clause, index) => `${index + 1}. ${clause}`).join('\n\n');
+  const clauses = Array.from({ length: 400 }, (_, index) =>
+    index % 40 < 2 ? 'Omitted' : `Clause about ${index}`,
+  );
+  const { inlineDeletions } = changes(contract(clauses), contract(['Another one', ...clauses]));
+  expect(inlineDeletions.filter(({ text }) => !/^\d+$/.test(text))).toEqual([]);
+});
+
 test('without a baseline nothing is changed', () => {
   const model = createDocumentChangeModel({ currentSource: 'a', available: false });
   expect(model).toEqual(emptyDocumentChangeModel());

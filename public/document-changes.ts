@@ -1,4 +1,5 @@
 import type { SourceLine } from '../src/types/source-lines.js';
+import { firstWhere } from './first-where.js';
 import type { OutlineItem } from './outline.js';
 
 export interface ChangedLineState {
@@ -154,6 +155,70 @@ export function hunksBetween(before: Sequence, after: Sequence): Hunk[] {
   return beforeEnd === afterEnd ? [] : [stretch];
 }
 
+/** Where each line stands that there is once. */
+function singleLines(lines: Sequence, start: number, end: number): ReadonlyMap<string, number> {
+  const places = new Map<string, number>();
+  const repeated = new Set<string>();
+  for (let index = start; index < end; index += 1) {
+    const line = lines[index] ?? '';
+    if (places.has(line)) repeated.add(line);
+    places.set(line, index);
+  }
+  for (const line of repeated) places.delete(line);
+  return places;
+}
+
+/** Most of the places that ascend together. */
+function ascending(places: readonly (readonly [number, number])[]) {
+  interface Row {
+    readonly place: readonly [number, number];
+    readonly previous: Row | undefined;
+  }
+  const ends: Row[] = [];
+  for (const place of places) {
+    const index = firstWhere(ends, (end) => end.place[1] >= place[1]);
+    ends[index] = { place, previous: ends[index - 1] };
+  }
+  const result: (readonly [number, number])[] = [];
+  for (let row = ends.at(-1); row; row = row.previous) result.push(row.place);
+  return result.reverse();
+}
+
+/**
+ * A formatter changes more lines at once than are compared: then they are, from one that stayed to the
+ * next. Where only a small share of the lines did, the text was rewritten.
+ */
+export function partedAtLinesThatStayed(
+  before: Sequence,
+  after: Sequence,
+  hunk: Hunk,
+  smallShare = 0,
+): readonly Hunk[] {
+  const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
+  const earlier = singleLines(before, beforeStart, beforeEnd);
+  const later = singleLines(after, afterStart, afterEnd);
+  const stayed = ascending(
+    [...earlier].flatMap(([line, index]) => {
+      const place = later.get(line);
+      return place === undefined ? [] : [[index, place] as const];
+    }),
+  );
+  if (stayed.length <= smallShare * Math.min(earlier.size, later.size)) return [hunk];
+  let [start, laterStart] = [beforeStart, afterStart];
+  return [...stayed, [beforeEnd, afterEnd] as const].flatMap(([end, laterEnd]) => {
+    const [first, laterFirst] = [start, laterStart];
+    [start, laterStart] = [end + 1, laterEnd + 1];
+    return hunksBetween(before.slice(first, end), after.slice(laterFirst, laterEnd)).map(
+      (part) => ({
+        beforeStart: first + part.beforeStart,
+        beforeEnd: first + part.beforeEnd,
+        afterStart: laterFirst + part.afterStart,
+        afterEnd: laterFirst + part.afterEnd,
+      }),
+    );
+  });
+}
+
 /** Where each text starts when they are joined, and where one more would. */
 function startOffsets(texts: Sequence, gap: number): (index: number) => number {
   const starts = new Int32Array(texts.length + 1);
@@ -193,9 +258,10 @@ function cutAtRenumberedLines(before: Sequence, after: Sequence, hunk: Hunk): Hu
       });
     }
   };
-  const others = hunksBetween(
-    before.slice(beforeStart, beforeEnd).map(withoutNumber),
-    after.slice(afterStart, afterEnd).map(withoutNumber),
+  const old = before.slice(beforeStart, beforeEnd).map(withoutNumber);
+  const now = after.slice(afterStart, afterEnd).map(withoutNumber);
+  const others = hunksBetween(old, now).flatMap((other) =>
+    partedAtLinesThatStayed(old, now, other, 0.1),
   );
   for (const other of others) {
     addRenumbered(beforeStart + other.beforeStart);

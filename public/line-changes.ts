@@ -1,5 +1,4 @@
-import { type Hunk, hunksBetween } from './document-changes.js';
-import { firstWhere } from './first-where.js';
+import { type Hunk, hunksBetween, partedAtLinesThatStayed } from './document-changes.js';
 
 type Lines = readonly string[];
 type Words = readonly string[];
@@ -117,61 +116,6 @@ function cutAtRewrittenLines(before: Lines, after: Lines, hunks: readonly Hunk[]
     return next?.afterStart === part.afterEnd && haveWordsGoneOver(before, after, part, next);
   });
   return isWrapped ? hunks : parts;
-}
-
-/** Where each line stands that there is once. */
-function singleLines(lines: Lines, start: number, end: number): ReadonlyMap<string, number> {
-  const places = new Map<string, number>();
-  const repeated = new Set<string>();
-  for (let index = start; index < end; index += 1) {
-    const line = lines[index] ?? '';
-    if (places.has(line)) repeated.add(line);
-    places.set(line, index);
-  }
-  for (const line of repeated) places.delete(line);
-  return places;
-}
-
-/** Most of the places that ascend together. */
-function ascending(places: readonly (readonly [number, number])[]) {
-  interface Row {
-    readonly place: readonly [number, number];
-    readonly previous: Row | undefined;
-  }
-  const ends: Row[] = [];
-  for (const place of places) {
-    const index = firstWhere(ends, (end) => end.place[1] >= place[1]);
-    ends[index] = { place, previous: ends[index - 1] };
-  }
-  const result: (readonly [number, number])[] = [];
-  for (let row = ends.at(-1); row; row = row.previous) result.push(row.place);
-  return result.reverse();
-}
-
-/** A formatter changes more lines at once than are compared: then they are, from one that stayed to the next. */
-function partedAtLinesThatStayed(before: Lines, after: Lines, hunk: Hunk): readonly Hunk[] {
-  if (isComparable(hunk)) return [hunk];
-  const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
-  const later = singleLines(after, afterStart, afterEnd);
-  const stayed = ascending(
-    [...singleLines(before, beforeStart, beforeEnd)].flatMap(([line, index]) => {
-      const place = later.get(line);
-      return place === undefined ? [] : [[index, place] as const];
-    }),
-  );
-  let [start, laterStart] = [beforeStart, afterStart];
-  return [...stayed, [beforeEnd, afterEnd] as const].flatMap(([end, laterEnd]) => {
-    const [first, laterFirst] = [start, laterStart];
-    [start, laterStart] = [end + 1, laterEnd + 1];
-    return hunksBetween(before.slice(first, end), after.slice(laterFirst, laterEnd)).map(
-      (part) => ({
-        beforeStart: first + part.beforeStart,
-        beforeEnd: first + part.beforeEnd,
-        afterStart: laterFirst + part.afterStart,
-        afterEnd: laterFirst + part.afterEnd,
-      }),
-    );
-  });
 }
 
 /** The changes between two texts, line by line as far as single lines were changed. */

@@ -84,6 +84,33 @@ test('letters go where they are typed, whatever arrives meanwhile', async () => 
   expect(await isTypedInSearch()).toBe(true);
 });
 
+test.for(['live', 'source'])(
+  'in %s, whoever presses a heading in the outline writes there, however late anything comes',
+  async (mode) => {
+    const parts = Array.from({ length: 40 }, (_, index) => `## Part ${index}\n\nWords.\n`);
+    const { page, root } = await openWorkbench({ files: { 'README.md': parts.join('\n') } });
+    const writeAt = async (heading: string, word: string) => {
+      await page.click(`.outline-link:has-text("${heading}")`);
+      await page.keyboard.press('End');
+      await page.keyboard.type(word);
+    };
+    const releaseEditor = await holdNextAnswer(page, '**/source-editor.bundle.js*');
+    await page.reload();
+    await page.click(`#mode-${mode}`);
+    await writeAt('Part 20', ' one');
+    releaseEditor();
+    await page.waitForSelector('.cm-line:has-text("Part 20 one")');
+    await writeAt('Part 30', ' two');
+    // This one is too short to reach the top.
+    await writeAt('Part 39', ' three');
+    // The cursor is in sight there.
+    await writeAt('Part 38', ' four');
+    await expect
+      .poll(() => readFile(path.join(root, 'README.md'), 'utf8'))
+      .toMatch(/^## Part 20 one$[^]*^## Part 30 two$[^]*^## Part 38 four$[^]*^## Part 39 three$/m);
+  },
+);
+
 test('an answer that a later one has overtaken takes nothing out of the tree', async () => {
   const { page } = await openWorkbench({
     files: { 'README.md': '# Notes\n' },

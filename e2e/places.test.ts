@@ -76,6 +76,18 @@ test('a reader who is led below late pictures arrives there', async () => {
   }
 });
 
+test('a link to the top leads there in the source, too', async () => {
+  const { page } = await openWorkbench({
+    files: { 'README.md': `# Top\n\n${'Words.\n\n'.repeat(99)}[up](#top)\n` },
+  });
+  await page.click('#mode-source');
+  await page.locator('#document-content a').scrollIntoViewIfNeeded();
+  await page.waitForSelector('.cm-line:has-text("up")');
+  await page.click('#document-content a');
+  const editor = page.locator('.cm-scroller');
+  await expect.poll(() => editor.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
+});
+
 test('Live mode begins with what was read or linked, below previews that were never drawn', async () => {
   const chart = '<Chart type="line" series="visits">\nmonth,visits\nJan,10\nFeb,30\n</Chart>\n\n';
   const parts = Array.from(

@@ -172,8 +172,11 @@ export interface SourceEditor {
   /** The function that comes back leads to what is in sight now. */
   keepPlace(): () => void;
   isCursorInSight(): boolean;
-  /** Keys must not change what nobody sees: puts a cursor elsewhere into the first visible words. */
-  bringCursorIntoSight(): void;
+  /**
+   * Keys must not change what nobody sees: puts a cursor elsewhere into the first visible words. To a line that
+   * was asked for it always goes.
+   */
+  bringCursorIntoSight(wantedLine?: number): void;
   setSelectedLines(lines: readonly number[]): void;
   /** Ends the selection of table cells or of a component; an open cell is committed. */
   clearLiveContextSelection(): void;

@@ -15,7 +15,8 @@ import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
 import { type EarlyKeys, expectKeys } from '../document/early-keys.js';
 import { refreshPictures } from '../document/late-parts.js';
-import { jumpTo } from '../document/place.js';
+import { showPlace } from '../document/place.js';
+import { lineOf } from '../document/source-places.js';
 import {
   applyDocumentTabState,
   captureActiveDocumentLocation,
@@ -26,6 +27,7 @@ import { loadDocument, type LoadOptions } from './load-document.js';
 import { refreshCurrentDocument } from './refresh-document.js';
 import { showStartupError } from './show-no-document.js';
 import { endTabStep, returnToShownDocument, stepTabs, stepTabsBack } from './step-tabs.js';
+import { goOnAtLine } from './writing/scroll-sync.js';
 
 export interface DocumentTarget {
   readonly path: string;
@@ -107,7 +109,8 @@ export async function goTo(
 export function jumpWithinDocument(heading: Element, hash: string): void {
   const { scrollTop } = elements.documentContent;
   captureActiveDocumentLocation();
-  jumpTo(heading);
+  showPlace(heading);
+  goOnAtLine(lineOf(heading));
   // Who is there already would press Back in vain.
   const isThere = Math.abs(elements.documentContent.scrollTop - scrollTop) < 2;
   if (isThere || !isActiveDocumentShown()) return;

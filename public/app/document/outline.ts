@@ -1,4 +1,3 @@
-import type { SourceEditor } from '../../../src/types/source-editor.js';
 import { createElement } from '../../create-element.js';
 import { changedOutlineTargets } from '../../document-changes.js';
 import {
@@ -17,7 +16,7 @@ import { state } from '../core/state.js';
 import { hideUiTooltip } from '../core/tooltips.js';
 import { readWholeDocument } from './gradual-layout.js';
 import { showOutlineBesideWriter, showOutlinePane } from './outline-pane.js';
-import { isInSight, jumpTo, showScrollTop } from './place.js';
+import { isInSight, showPlace, showScrollTop } from './place.js';
 
 /** The headings that were looked for, by id. */
 let foundHeadings = new Map<string, Element>();
@@ -239,26 +238,15 @@ export function updateOutlineFromContentScroll(): void {
   updateActiveOutline(isThere ? clickedId : activeOutlineIdFromScroll(), isLed);
 }
 
-/** Live mode has no preview to scroll. */
-function editorInSight(): SourceEditor | null {
-  return state.mode === 'live' ? state.sourceEditor : null;
-}
-
-export function handleOutlineClick({ target }: MouseEvent): void {
-  const entry = target instanceof Element ? target.closest<HTMLElement>('.outline-link') : null;
-  if (!entry) return;
-  const { outlineTarget: id = '', sourceLine = '1' } = entry.dataset;
+/** Leads the reader to the heading of an entry; without an id to the document's start. */
+export function showOutlined(id: string): void {
   clickGuard.begin();
   clickedId = id;
-  const editor = editorInSight();
-  if (editor) {
-    editor.scrollToLine(Number(sourceLine));
-    editor.bringCursorIntoSight();
-    editor.focus();
-  } else {
+  // Live mode has no preview to scroll.
+  if (state.mode !== 'live' || !state.sourceEditor) {
     readWholeDocument();
     const heading = headingElement(id);
-    if (heading) jumpTo(heading);
+    if (heading) showPlace(heading);
     else showScrollTop(0);
   }
   updateActiveOutline(id, true);

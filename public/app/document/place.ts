@@ -79,12 +79,6 @@ export function showPlace(element: Element, distance = READING_OFFSET): void {
   state.tabStart = element;
 }
 
-/** Gives the reader the keys where they were led. */
-export function jumpTo(element: Element): void {
-  showPlace(element);
-  focusPreviewDocumentContent();
-}
-
 export function isInSight(node: Node): boolean {
   if (!node.isConnected) return false;
   const range = document.createRange();

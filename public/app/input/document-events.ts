@@ -10,6 +10,7 @@ import {
 import { openCurrentSource } from '../actions/open-source.js';
 import { clearLineSelection, selectSourceRange } from '../actions/select-lines.js';
 import { selectImageBlock } from '../actions/writing/edit-image.js';
+import { goOnAtLine } from '../actions/writing/scroll-sync.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
@@ -18,6 +19,7 @@ import { finishDocument } from '../document/gradual-layout.js';
 import { lineFromDocumentGutterPoint } from '../document/gutter.js';
 import { positionSelectionPopover } from '../document/line-selection.js';
 import { stopAtNumberBehind } from '../document/number-stop.js';
+import { showOutlined } from '../document/outline.js';
 import { isInSight, releasePlace } from '../document/place.js';
 import { firstElementInSight } from '../document/source-places.js';
 
@@ -102,6 +104,14 @@ export function refuseFile(event: DragEvent): void {
 
 function isInteractive(target: Element): boolean {
   return target.closest('a, button, input, textarea, select, label, summary') !== null;
+}
+
+export function handleOutlineClick({ target }: MouseEvent): void {
+  const entry = target instanceof Element ? target.closest<HTMLElement>('.outline-link') : null;
+  if (!entry) return;
+  const { outlineTarget = '', sourceLine = '1' } = entry.dataset;
+  showOutlined(outlineTarget);
+  goOnAtLine(Number(sourceLine));
 }
 
 export function handleDocumentClick(event: MouseEvent): void {

@@ -68,7 +68,7 @@ import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
-import { handleOutlineClick, handleOutlineContentNavigationIntent } from '../document/outline.js';
+import { handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { prepareForPaper } from '../document/paper.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
@@ -108,6 +108,7 @@ import {
 import {
   followRepositoryLink,
   handleDocumentClick,
+  handleOutlineClick,
   handleTab,
   letReaderMoveOn,
   refuseFile,

@@ -106,18 +106,18 @@ export function placesIn(view: EditorView): Places {
       return () => view.dispatch({ effects: place });
     },
     isCursorInSight,
-    bringCursorIntoSight() {
+    bringCursorIntoSight(wantedLine) {
       const { state } = view;
       const { head } = state.selection.main;
       const { number } = state.doc.lineAt(head);
       const isAtWords = placeInSight(state, number, number) === head;
       // Asked first: it brings about what was to be scrolled.
-      if (isCursorInSight() && (isAtWords || state.field(isCursorPut))) {
+      if (isCursorInSight() && !wantedLine && (isAtWords || state.field(isCursorPut))) {
         giveKeys(view, null);
         return;
       }
-      const line = visibleLine() ?? 1;
-      const anchor = placeInSight(state, line, lastVisibleLine());
+      const { number: line } = lineAt(wantedLine ?? visibleLine() ?? 1);
+      const anchor = placeInSight(state, line, Math.max(line, lastVisibleLine()));
       if (anchor === null) {
         const { from: place } = state.doc.line(line);
         giveKeys(view, { kind: 'source', place, from: place, to: place });

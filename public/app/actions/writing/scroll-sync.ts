@@ -6,6 +6,7 @@ import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { hideChartTooltips } from '../../document/content.js';
 import { highlightInLiveBlocks } from '../../document/find-marks.js';
+import { focusActiveDocumentSurface } from '../../document/focus.js';
 import { lineOfFragment } from '../../document/fragment.js';
 import {
   placeOfSelection,
@@ -77,6 +78,19 @@ function scrollSourceEditorToSourceLine(line: number, keepsCursor = false): void
   lead('preview');
   previewLine = line;
   state.sourceEditor?.scrollToLine(line, { keepsCursor });
+}
+
+/** Whoever was led to a line of the rendered document reads on there, or writes. */
+export function goOnAtLine(line: number): void {
+  const { sourceEditor } = state;
+  // An editor that is at its top by then would go back to where it was.
+  focusActiveDocumentSurface();
+  if (sourceEditor && !elements.sourceEditorPane.hidden) {
+    scrollSourceEditorToSourceLine(line);
+    // The last lines of the preview do not reach its top.
+    previewLine = currentPreviewVisibleLine();
+    sourceEditor.bringCursorIntoSight(line);
+  }
 }
 
 /** A newer text leaves each side where it was: neither leads the other. */

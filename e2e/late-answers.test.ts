@@ -100,6 +100,8 @@ test.for(['live', 'source'])(
     await writeAt('Part 20', ' one');
     releaseEditor();
     await page.waitForSelector('.cm-line:has-text("Part 20 one")');
+    // The outline knows the lines of the saved text.
+    for (let count = 0; count < 3; count += 1) await page.keyboard.press('Enter');
     await writeAt('Part 30', ' two');
     // This one is too short to reach the top.
     await writeAt('Part 39', ' three');

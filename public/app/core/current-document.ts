@@ -102,6 +102,14 @@ export function lineInNewerText(
   return linesAfterEdit([line, ...others], text, textOf(after))[0];
 }
 
+/** Where a line of the rendered document stands by now: what was typed since is drawn after its save. */
+export function lineAsTyped(line: number): number {
+  const { currentDocument } = state;
+  if (currentDocument?.kind !== 'markdown') return line;
+  const { source, ...rendered } = currentDocument;
+  return source === undefined ? line : (lineInNewerText(line, rendered, currentDocument) ?? line);
+}
+
 /** The page's address names the document that a reload is to show; moving through documents is the tabs' own history. */
 export function replaceCurrentDocumentUrl(): void {
   const repo = state.currentRepo;

@@ -2,6 +2,7 @@
 // scrolls leads the other.
 import type { SourceEditorScroll } from '../../../../src/types/source-editor.js';
 import { sortedLines } from '../../../line-selection.js';
+import { lineAsTyped } from '../../core/current-document.js';
 import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
 import { hideChartTooltips } from '../../document/content.js';
@@ -81,11 +82,12 @@ function scrollSourceEditorToSourceLine(line: number, keepsCursor = false): void
 }
 
 /** Whoever was led to a line of the rendered document reads on there, or writes. */
-export function goOnAtLine(line: number): void {
+export function goOnAtLine(renderedLine: number): void {
   const { sourceEditor } = state;
   // An editor that is at its top by then would go back to where it was.
   focusActiveDocumentSurface();
   if (sourceEditor && !elements.sourceEditorPane.hidden) {
+    const line = lineAsTyped(renderedLine);
     scrollSourceEditorToSourceLine(line);
     // The last lines of the preview do not reach its top.
     previewLine = currentPreviewVisibleLine();

@@ -58,7 +58,9 @@ const MADE_HERE = RegExp(`^(\\w+) (?:commit|${SYNC_LOG_ACTION}:|.*\\(continue\\)
 async function listEdits({ root, name }: Place, head: string): Promise<readonly string[]> {
   const args = ['log', '--walk-reflogs', '--no-show-signature', '--format=%H %gs', 'HEAD', '--'];
   const { stdout } = await runGitCommand(root, args).catch(() => ({ stdout: '' }));
-  const [later = ''] = `\n${stdout}`.split(`\n${head}`, 1);
+  const [later = '', earlier] = `\n${stdout}`.split(`\n${head}`, 2);
+  // A backup of the clone was put back: its log tells nothing of the time since.
+  if (earlier === undefined) return [];
   const commits = Array.from(later.matchAll(MADE_HERE), ([, commit = '']) => commit);
   return listCommits(root, '--no-walk', ...commits, '--', literalPath(name));
 }

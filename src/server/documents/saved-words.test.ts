@@ -1,4 +1,4 @@
-import { mkdir, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { previewRepositoryFileRename } from '../file-operations/file-rename.js';
@@ -91,6 +91,16 @@ test.each<readonly [string, (steps: Steps) => Promise<unknown>]>([
       await git('switch', '--quiet', '--create', 'work');
       await git('commit', '--quiet', '--all', '--message', 'Words');
       await git('switch', '--quiet', 'main');
+    },
+  ],
+  [
+    'a backup of the whole clone, which lacks the commit that was checked out',
+    async ({ root, git, save }) => {
+      await cp(root, `${root}/../backup`, { recursive: true });
+      await git('commit', '--quiet', '--all', '--message', 'Words');
+      await save(`${SAVED}\nMore.\n`);
+      await rm(`${root}/.git`, { recursive: true });
+      await cp(`${root}/../backup`, root, { recursive: true });
     },
   ],
   [

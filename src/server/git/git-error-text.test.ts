@@ -62,6 +62,13 @@ test('a writer reads first where their text is, and what to do next', () => {
       ),
       /Another program .* try again/,
     ],
+    [
+      failedAt(
+        'fetch',
+        failedCommand('fatal: bad object refs/heads/main (conflicted copy)\nerror: a did not send'),
+      ),
+      /missing or damaged/,
+    ],
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
     [failedAt('fetch', failedCommand('fatal: Authentication failed')), /sign in to Git again/],
     [

@@ -45,6 +45,10 @@ export function lockInTheWay(error: unknown): string {
   return /'([^'\n]+\.lock)': File exists/.exec(said)?.[1] ?? '';
 }
 
+/** What Git says of its own folder here; what it says of the remote's begins with "remote:". */
+const DAMAGED =
+  /^(?:fatal|error): (?:bad object|.*(?:object .+ is (?:empty|corrupt)|index file (?:corrupt|smaller)))/m;
+
 /** What Git says when the remote branch has moved since this one was compared with it. */
 const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
@@ -88,6 +92,7 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
     return translate('help.refused', { reason: translate('error.overtaken') });
   }
   if (lockInTheWay(error)) return translate('help.locked');
+  if (DAMAGED.test(said)) return translate('help.damaged');
   if (step === 'commit' && UNSIGNED.test(said)) return translate('help.unsigned');
   if (isRefusedByHook(error, step)) return translate('help.commit');
   const state = externalCommandState(error);

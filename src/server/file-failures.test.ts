@@ -8,6 +8,7 @@ const lock =
 test.each([
   [{ code: 'ENOENT' }, 404, 'This file or folder does not exist.'],
   [{ code: 'EROFS' }, 500, 'Nothing can be written here: the disk or folder is read-only.'],
+  [{ code: 'EBUSY' }, 500, expect.stringContaining('Another program holds this file')],
   [failed(lock), 500, expect.stringContaining('delete /notes/.git/HEAD.lock.')],
   [failed('fatal: bad object\nhint: …'), 500, 'Git refused it: fatal: bad object'],
 ])('a failure is told in a sentence: %j', (details, statusCode, message) => {

@@ -19,6 +19,8 @@ const REFUSALS: ReadonlyMap<string, Refusal> = new Map([
   ['EACCES', [500, 'accessDenied']],
   ['EPERM', [500, 'accessDenied']],
   ['EROFS', [500, 'diskReadOnly']],
+  // What Windows says of a file that another program copies or looks through.
+  ['EBUSY', [500, 'fileHeld']],
   ['ENOSPC', [500, 'diskFull']],
   ['EDQUOT', [500, 'diskFull']],
 ]);

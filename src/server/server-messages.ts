@@ -24,6 +24,10 @@ const SERVER_MESSAGES = messageCatalog({
     '文档过长，无法预览。源文本完整无缺。',
   ],
   documentRenameConflict: ['Target document already exists: {path}', '目标文档已存在：{path}'],
+  fileHeld: [
+    'Another program holds this file at the moment, perhaps to copy it.',
+    '另一个程序正占用此文件，可能正在复制它。',
+  ],
   fileMissing: ['This file or folder does not exist.', '文件或文件夹不存在。'],
   gitFailed: ['Git refused it: {reason}', 'Git 拒绝了此操作：{reason}'],
   gitLocked: [

@@ -185,6 +185,36 @@ test('whoever reads on in Live mode goes on there in the preview', async () => {
   await expect.poll(async () => Math.abs(await distance(page, text))).toBeLessThan(100);
 });
 
+test.each([
+  ['the preview', '#mode-preview', '#document-content'],
+  ['Live mode', '#mode-live', '.cm-scroller'],
+])('a page that its browser threw away comes back where it was, in %s', async (_, mode, pane) => {
+  const { page } = await openWorkbench({ files: { 'README.md': paragraphs('Part', 300) } });
+  // All that such a page hears is that nobody looks at it any more.
+  await page.addInitScript(() => {
+    window.addEventListener('pagehide', (event) => event.stopImmediatePropagation());
+    Object.defineProperty(document, 'hidden', { value: true });
+  });
+  const leave = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.reload();
+  await page.click(mode);
+  const scrolled = () => page.locator(pane).evaluate((element) => element.scrollTop);
+  await page.locator(pane).evaluate((element) => element.scrollTo(0, 4000));
+  await expect.poll(scrolled).toBeGreaterThan(3900);
+  await leave();
+  await page.goto('about:blank');
+  // Other windows store their own places there.
+  await page.addInitScript(() => localStorage.removeItem('tessen-workbench-sessions'));
+  // Who looks for a tab among others leaves some before they are there.
+  await page.route('**/api/document?*', async (route) => {
+    await page.waitForSelector('[data-tree-path]', { state: 'attached' });
+    await leave();
+    await route.continue();
+  });
+  await page.goBack();
+  await expect.poll(scrolled).toBeGreaterThan(3900);
+});
+
 test('what is read stays in sight when the room for it changes', async () => {
   const words = 'Words that take more lines in a narrow window. '.repeat(12);
   const { page } = await openWorkbench({

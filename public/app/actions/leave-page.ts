@@ -5,7 +5,7 @@ import { state } from '../core/state.js';
 import { hasEarlyWords } from '../document/early-keys.js';
 import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
-import { rememberWritingPlace } from './writing/resume-writing.js';
+import { rememberPresentPlace } from './writing/resume-writing.js';
 import { syncSourceToDisk, writeRequest } from './writing/save.js';
 
 /** Writes at once, for a page that is about to go. */
@@ -54,6 +54,13 @@ export function handlePageHide(): void {
   for (const request of lastWriteRequests()) {
     postJson(url, request, { keepalive: true }).catch(() => undefined);
   }
-  rememberWritingPlace();
+  rememberPresentPlace();
   flushPageMemory();
+}
+
+/** Browsers throw hidden pages away without another word, and load them anew when they are looked at. */
+export function handlePageHidden(): void {
+  if (!document.hidden || state.hasEditingEnded) return;
+  rememberPresentPlace();
+  flushWorkbenchSessionPreference();
 }

@@ -15,7 +15,7 @@ import {
 } from '../actions/files/create-entry.js';
 import { goOnInNewPlace } from '../actions/files/follow-missing.js';
 import { handleWatchVisibilityChange } from '../actions/follow-document.js';
-import { handleBeforeUnload, handlePageHide } from '../actions/leave-page.js';
+import { handleBeforeUnload, handlePageHidden, handlePageHide } from '../actions/leave-page.js';
 import {
   handleRemoteSyncWindowFocus,
   letRemoteMergeIn,
@@ -304,6 +304,7 @@ export function wireEvents(): void {
   window.addEventListener('beforeprint', prepareForPaper);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);
+  document.addEventListener('visibilitychange', handlePageHidden);
 }
 
 /** The browser's own back and forward never change the document: its tab has a history of its own. */

@@ -57,15 +57,19 @@ export function isActiveDocumentShown(): boolean {
   return state.activeTabId !== '' && state.currentFile === state.currentDocument?.path;
 }
 
-/** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
-export function captureActiveDocumentLocation(): void {
-  if (!isActiveDocumentShown()) return;
-  const { heldPlace, selectedLines } = state;
+/** How far down the reader is. */
+export function readersScrollTop(): number {
+  const { heldPlace } = state;
   const { documentContent } = elements;
   // While pictures are on their way, the document may be too short for the place.
   const isOnTheWay = heldPlace?.element === documentContent;
-  const scrollTop = isOnTheWay ? -heldPlace.distance : documentContent.scrollTop;
-  const location = { hash: hashFromLines(selectedLines), scrollTop: Math.round(scrollTop) };
+  return Math.round(isOnTheWay ? -heldPlace.distance : documentContent.scrollTop);
+}
+
+/** Remembers in the tab's history where the reader is, before the page goes elsewhere. */
+export function captureActiveDocumentLocation(): void {
+  if (!isActiveDocumentShown()) return;
+  const location = { hash: hashFromLines(state.selectedLines), scrollTop: readersScrollTop() };
   applyDocumentTabState(updateActiveDocumentTabLocation({ ...currentTabStrip(), location }));
 }
 

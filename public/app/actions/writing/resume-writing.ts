@@ -1,30 +1,50 @@
-// A page that has to load itself anew lets its writer go on where they were.
+// A page that is loaded anew lets its writer or reader go on where they were. The stored session is that
+// of all windows, and has the places of the one that went last.
 import type { TextRange } from '../../../../src/types/source-lines.js';
 import { elements } from '../../core/elements.js';
 import { state } from '../../core/state.js';
+import { showScrollTop } from '../../document/place.js';
 import { isEditingModeName } from '../../document/view-mode.js';
 import { ensureSourceEditor } from '../../editing/editor-host.js';
+import { readersScrollTop } from '../../tabs/tab-state.js';
 import { setMode } from '../set-mode.js';
 
 const STORAGE_KEY = 'tessen-writing-place';
 
-interface WritingPlace {
+interface PlaceInFile {
   readonly worktreeId: string;
   readonly path: string;
+}
+
+interface ReadingPlace extends PlaceInFile {
+  readonly scrollTop: number;
+}
+
+interface WritingPlace extends PlaceInFile {
   /** At the top of the editor. */
   readonly line: number;
   /** Of who had the keys in the editor; null when they had only read there. */
   readonly selection?: TextRange | null | undefined;
 }
 
-/** For a page that goes, perhaps to load itself anew. */
-export function rememberWritingPlace(): void {
-  const { sourceEditor, editorPath: path, currentWorktreeId: worktreeId } = state;
-  if (!sourceEditor || !isEditingModeName(state.mode)) return;
+function presentPlace(): ReadingPlace | WritingPlace | null {
+  const { sourceEditor, currentDocument, editorPath, currentWorktreeId: worktreeId } = state;
+  // A page that is still being loaded has yet to go to the place that it remembers.
+  if (!currentDocument) return null;
+  if (!isEditingModeName(state.mode)) {
+    return { worktreeId, path: currentDocument.path, scrollTop: readersScrollTop() };
+  }
+  if (!sourceEditor) return null;
   const line = sourceEditor.visibleLine() ?? 1;
   const isWriting = elements.sourceEditor.contains(document.activeElement);
   const selection = isWriting ? sourceEditor.writersRange() : undefined;
-  const place: WritingPlace = { worktreeId, path, line, selection };
+  return { worktreeId, path: editorPath, line, selection };
+}
+
+/** For a page that goes, perhaps to load itself anew. */
+export function rememberPresentPlace(): void {
+  const place = presentPlace();
+  if (!place) return;
   try {
     sessionStorage.setItem(STORAGE_KEY, JSON.stringify(place));
   } catch {
@@ -33,22 +53,30 @@ export function rememberWritingPlace(): void {
 }
 
 export function reloadPage(): void {
-  rememberWritingPlace();
+  rememberPresentPlace();
   window.location.reload();
 }
 
 /** An address that somebody opens leads elsewhere than the page before it. */
 function isLoadedAnew(): boolean {
   const [load] = performance.getEntriesByType('navigation');
-  return load instanceof PerformanceNavigationTiming && load.type === 'reload';
+  // What a browser brings back by itself is no reload to it.
+  return load instanceof PerformanceNavigationTiming && load.type !== 'navigate';
 }
 
 export async function resumeWriting(): Promise<void> {
-  const place: WritingPlace | null = JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? 'null');
+  const place: ReadingPlace | WritingPlace | null = JSON.parse(
+    sessionStorage.getItem(STORAGE_KEY) ?? 'null',
+  );
   sessionStorage.removeItem(STORAGE_KEY);
   if (!isLoadedAnew() || place?.worktreeId !== state.currentWorktreeId) return;
   if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
-  if (!isEditingModeName(state.mode)) return;
+  const isEditing = isEditingModeName(state.mode);
+  if ('scrollTop' in place) {
+    if (!isEditing) showScrollTop(place.scrollTop);
+    return;
+  }
+  if (!isEditing) return;
   await ensureSourceEditor();
   const { line, selection } = place;
   setMode(state.mode, { persist: false, focus: selection !== undefined });

@@ -229,6 +229,24 @@ test('what is read stays in sight when the room for it changes', async () => {
   await isKept();
 });
 
+test('what is read stays in sight when the browser zooms', async () => {
+  const words = 'Words that take more lines in larger letters. '.repeat(12);
+  const { page } = await openWorkbench({
+    files: { 'README.md': `${`${words}\n\n`.repeat(60)}Here.\n\n${words.repeat(60)}` },
+  });
+  await page.getByText('Here.').evaluate((element) => element.scrollIntoView());
+  const before = await distance(page, 'Here.');
+  // No test can press the browser's own keys.
+  for (const factor of [1.25, 0.8, 1]) {
+    await page.evaluate((zoom) => {
+      Object.defineProperty(window, 'devicePixelRatio', { value: zoom, configurable: true });
+      document.documentElement.style.zoom = String(zoom);
+      window.dispatchEvent(new Event('resize'));
+    }, factor);
+    await expect.poll(() => distance(page, 'Here.')).toBeCloseTo(before, -1);
+  }
+});
+
 test('what is read of a JSON file stays in sight when it is emptied and written with more keys', async () => {
   const parts = (name: string, count: number) =>
     Object.fromEntries(Array.from({ length: count }, (_, index) => [`${name} ${index}`, {}]));

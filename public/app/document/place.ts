@@ -1,6 +1,7 @@
 // Where the reader is: an element, and how far below the upper edge it stands. Pictures, diagrams and
 // datasets get their height later than the text around them, and files change while they are read. So a
 // place is found first, and then held until all have their height or the reader moves on.
+import { firstWhere } from '../../first-where.js';
 import { lineInNewerText } from '../core/current-document.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
@@ -17,8 +18,11 @@ import { elementOfLine, firstElementInSight, lineOf } from './source-places.js';
 /** Leads the reader back to a text that is gone; answers whether it is there again. */
 let returnToLostPlace: (() => boolean) | null = null;
 
-/** Where the document was kept last. */
+/** Where the reader was last. */
 let lastPlace: Place | null = null;
+
+/** A browser that zooms shows the same pixels of the pane, and these are of other lines then. */
+let pixelRatio = window.devicePixelRatio;
 
 /** How far below the upper edge the text begins for a reader. */
 const READING_OFFSET = 16;
@@ -115,11 +119,12 @@ export function currentPreviewVisibleLine(): number | null {
 /** Parts of a JSON file have names, which they keep. */
 const namedParts = () => [...documentContent.querySelectorAll('[data-part]')];
 
+/** Looks at a few of them only: a reader who scrolls waits for it. */
 function firstPartInSight(): Element | undefined {
-  return namedParts().find((part) => {
-    const distance = distanceFromTop(part);
-    return distance >= 0 && distance < documentContent.clientHeight;
-  });
+  // What stands in a closed one has no place.
+  const parts = [...documentContent.querySelectorAll('[data-part]:not(details:not([open]) *)')];
+  const first = parts[firstWhere(parts, (part) => distanceFromTop(part) >= 0)];
+  return first && distanceFromTop(first) < documentContent.clientHeight ? first : undefined;
 }
 
 /** Looks as far down as the document reached before. */
@@ -141,6 +146,15 @@ function placeOfReader(): Place {
   if (lastPlace && lastPlace.element !== documentContent && isStillAt(lastPlace)) return lastPlace;
   const element = firstLineInSight() ?? firstPartInSight();
   return element ? { element, distance: distanceFromTop(element) } : placeAt(scrollTop);
+}
+
+/** Goes along with the reader, and leads them back to what they saw before the page was zoomed. */
+export function followReader(): void {
+  const isZoomed = window.devicePixelRatio !== pixelRatio;
+  pixelRatio = window.devicePixelRatio;
+  if (documentContent.clientHeight === 0) return;
+  if (isZoomed && lastPlace) holdPlace(lastPlace);
+  else lastPlace = state.heldPlace ?? placeOfReader();
 }
 
 /** The function that comes back leads the reader to the same text again; it answers whether all is there. */

@@ -70,6 +70,7 @@ import { scheduleSelectionPopoverPosition } from '../document/line-selection.js'
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
 import { handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { prepareForPaper } from '../document/paper.js';
+import { followReader } from '../document/place.js';
 import { handlePreviewContentKeydown, handlePreviewScroll } from '../document/scroll.js';
 import { rememberScrolledPart } from '../document/scrolled-parts.js';
 import { connectSourceEditor } from '../editing/editor-host.js';
@@ -211,6 +212,8 @@ export function wireEvents(): void {
   elements.documentContent.addEventListener('keydown', handleLineNumberKeydown);
   elements.documentContent.addEventListener('focusin', stopAtFocusedNumber);
   elements.documentContent.addEventListener('scroll', handlePreviewScroll);
+  elements.documentContent.addEventListener('scroll', followReader);
+  window.addEventListener('resize', followReader);
   elements.documentContent.addEventListener('scroll', moveLineNumbersWithTable, { capture: true });
   elements.documentContent.addEventListener('scroll', rememberScrolledPart, { capture: true });
   const besideLines = new ResizeObserver(scheduleSelectionPopoverPosition);

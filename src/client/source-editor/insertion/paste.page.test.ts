@@ -75,6 +75,13 @@ test.each([
   await expect.poll(() => page.editor.getValue()).toBe(result);
 });
 
+test('a link to a document that is dragged from a page is one here, too', async () => {
+  const page = await openEditor('see now', { onPasteText: (link) => `[a](${link})` });
+  const address = `${window.location.origin}/?file=a.md`;
+  dropAt(page, 4, new URL(address));
+  await expect.poll(() => page.editor.getValue()).toBe(`see [a](${address})now`);
+});
+
 test.each(['{Control>}xv{/Control}', '{Control>}cv{/Control}'])(
   'an address that comes back with %s is what it was',
   async (keys) => {

@@ -1,7 +1,7 @@
 import type { EditorState, Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { isMarkdownPath } from '../../../../public/file-address.js';
-import { isWebAddress } from '../../../../public/markdown-link.js';
+import { documentFromAddress, isWebAddress } from '../../../../public/markdown-link.js';
 import { splitDestinationSuffix } from '../../../content/link-path.js';
 import type { SourceEditorOptions } from '../../../types/source-editor.js';
 import type { TextRange } from '../../../types/source-lines.js';
@@ -66,35 +66,45 @@ export function pasteThroughPage({
     return true;
   };
 
+  /** Has the page make a link of an address, with what is selected as its words. */
+  const insertLink = (view: EditorView, insert: string): boolean => {
+    const { state } = view;
+    const { from, to } = state.selection.main;
+    const text = pastedTextLinkCandidate(insert);
+    if (!text || !onPasteText || !mayBeLink(state, from)) return false;
+    const selectedText = state.sliceDoc(from, to);
+    // What comes back is what it was.
+    if (selectedText === insert || broughtBack(state, { from, to, insert })) return false;
+    void insertAnswer(
+      view,
+      state.selection,
+      () => onPasteText(text, { selectedText }),
+      withCursorBehind,
+    );
+    return true;
+  };
+
   return EditorView.domEventHandlers({
     // Else browsers take no picture, or open it.
     dragover: ({ dataTransfer }, view) => hasFiles(dataTransfer) && !view.state.readOnly,
     drop({ dataTransfer, clientX, clientY }, view) {
-      if (view.state.readOnly || !pictureIn(dataTransfer)) return false;
-      // Below that line: who drops a picture tears no sentence by it.
+      const picture = pictureIn(dataTransfer);
+      const link = dataTransfer?.getData('text/uri-list') ?? '';
+      // Any other address is a link by itself.
+      const isDocument = documentFromAddress(link, window.location.origin) !== null;
+      if (view.state.readOnly || !(picture || isDocument)) return false;
       const place = view.posAtCoords({ x: clientX, y: clientY }, false);
-      const anchor = view.state.doc.lineAt(place).to;
+      // Below that line: who drops a picture tears no sentence by it.
+      const anchor = picture ? view.state.doc.lineAt(place).to : place;
       view.dispatch({ selection: { anchor }, userEvent: 'select.pointer' });
-      return insertPicture(view, dataTransfer);
+      return picture ? insertPicture(view, dataTransfer) : insertLink(view, link);
     },
     paste({ clipboardData }, view) {
-      const { state } = view;
-      if (state.readOnly || !areKeysForText(state)) return false;
-      if (insertPicture(view, clipboardData)) return true;
-      const { from, to } = state.selection.main;
-      const insert = clipboardData?.getData('text/plain') ?? '';
-      const text = pastedTextLinkCandidate(insert);
-      if (!text || !onPasteText || !mayBeLink(state, from)) return false;
-      const selectedText = state.sliceDoc(from, to);
-      // What comes back is what it was.
-      if (selectedText === insert || broughtBack(state, { from, to, insert })) return false;
-      void insertAnswer(
-        view,
-        state.selection,
-        () => onPasteText(text, { selectedText }),
-        withCursorBehind,
+      if (view.state.readOnly || !areKeysForText(view.state)) return false;
+      return (
+        insertPicture(view, clipboardData) ||
+        insertLink(view, clipboardData?.getData('text/plain') ?? '')
       );
-      return true;
     },
   });
 }

@@ -101,10 +101,12 @@ export function paste({ view }: EditorPage, text: string, file?: File, html = ''
 }
 
 /** Drops a text or a file on a place of the text; false where the editor took it. */
-export function dropAt({ view }: EditorPage, place: number, dropped: string | File): boolean {
+export function dropAt({ view }: EditorPage, place: number, dropped: string | URL | File): boolean {
   const dataTransfer = new DataTransfer();
-  if (typeof dropped === 'string') dataTransfer.setData('text/plain', dropped);
-  else dataTransfer.items.add(dropped);
+  if (dropped instanceof File) dataTransfer.items.add(dropped);
+  else dataTransfer.setData('text/plain', String(dropped));
+  // Browsers say so of a link.
+  if (dropped instanceof URL) dataTransfer.setData('text/uri-list', dropped.href);
   const { left = 0, bottom = 0 } = view.coordsAtPos(place) ?? {};
   const at = { clientX: left, clientY: bottom - 2, bubbles: true, cancelable: true };
   return view.contentDOM.dispatchEvent(new DragEvent('drop', { dataTransfer, ...at }));

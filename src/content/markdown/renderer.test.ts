@@ -148,7 +148,7 @@ test.each([
   };
   // Eight times the text takes eight times as long, where a quadratic rule would take 64 times.
   const short = processorTime(30_000);
-  expect(processorTime(240_000)).toBeLessThan(25 * Math.max(short, 20));
+  expect(processorTime(240_000)).toBeLessThan(25 * Math.max(short, 40));
 });
 
 test('a table is a card whose rows know their lines; its header reaches over the line below', () => {

@@ -1,3 +1,5 @@
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { useTestServer } from '../testing/test-server.js';
 import { documentLinkHref, documentLinkTargetInputs } from './link-targets.js';
@@ -50,6 +52,10 @@ test('a link names its document by path, by an encoded path or by a copied addre
   const sprint = './Sprint%20%2312.md';
   expect((await ask('Sprint #12.md')).json()).toMatchObject({ href: sprint });
   expect((await ask('docs\\Sprint #12.md#L3')).json()).toMatchObject({ href: `${sprint}#L3` });
+
+  // The page reads no file through a link of the disk.
+  await symlink('a.md', join(server.root, 'docs/linked.md'));
+  expect((await ask('linked.md')).json()).toMatchObject({ path: 'docs/a.md' });
 
   expect((await ask(address.replace('notes', 'other'))).json()).toEqual({
     error: 'Repository is not available: other',

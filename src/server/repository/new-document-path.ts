@@ -5,13 +5,7 @@ import { createTranslator, messageCatalog } from '../../../public/i18n.js';
 import { pathText } from '../../../public/json-value.js';
 import { HttpStatusError } from '../../http-status-error.js';
 import { fillServerMessage, type ServerMessageValues } from '../server-messages.js';
-import {
-  isGitOwned,
-  isInsideFolder,
-  relativeRepositoryPath,
-  type RootedPath,
-  toPosixPath,
-} from './paths.js';
+import { isGitOwned, isInsideFolder, type RootedPath, rootedPath, toPosixPath } from './paths.js';
 import { holdsUnsupportedCharacter, isDeviceName } from './portable-names.js';
 
 export const NEW_DOCUMENT_MESSAGES = messageCatalog({
@@ -98,8 +92,8 @@ export async function resolveNewDocumentPath(
   const fileName = `${title}.${extension}`;
   const absolutePath = path.join(folder, fileName);
   if (!isInsideFolder(root, absolutePath)) throw refusal('pathOutside', { path: fileName });
-  const relativePath = relativeRepositoryPath(root, absolutePath);
-  return { root, absolutePath, relativePath, title, extension };
+  const asked = path.join(wantedFolder, fileName);
+  return { ...(await rootedPath(root, asked, absolutePath)), title, extension };
 }
 
 function normalizeRelativeDirectory(directory: string): string | null {

@@ -76,6 +76,23 @@ test('each way of opening accepts its own files', async () => {
   expect(await resolveExistingRepoPath(repo)).toMatchObject({ relativePath: '' });
 });
 
+test('a path keeps the letters that Git and links have for a folder that a Mac spells its own way', async () => {
+  const [composed = '', decomposed = ''] = ['NFC', 'NFD'].map((form) =>
+    'Übersicht'.normalize(form),
+  );
+  await mkdir(path.join(repo, decomposed));
+  await writeFile(path.join(repo, decomposed, 'a.md'), 'text');
+  // Elsewhere a link leads there; a Mac finds the folder itself.
+  await symlink(decomposed, path.join(repo, composed)).catch(() => undefined);
+
+  const file = `${composed}/a.md`;
+  for (const resolve of [resolveOpenablePath, resolvePreviewPath]) {
+    expect(await resolve(repo, file)).toMatchObject({ relativePath: file });
+  }
+  const created = await resolveNewDocumentPath(repo, { directory: composed, name: 'b' });
+  expect(created.relativePath).toBe(`${composed}/b.md`);
+});
+
 describe('a new document', () => {
   test.each(['docs', ' Archive'])(
     'in %j gets its path from its name and format',

@@ -5,7 +5,7 @@ import { HttpStatusError } from '../../http-status-error.js';
 import type { FileTypeInfo } from '../../types/files.js';
 import { ExternalCommandOutputError, textProperty } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
-import { type GitRunner, runGitCommand } from '../git/git-command.js';
+import { type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
 import {
   extensionForPath,
   isMarkdownPath,
@@ -120,6 +120,31 @@ export async function pathExists(candidate: string): Promise<boolean> {
   );
 }
 
+/**
+ * The name that Git has for what was found at a path. Most disks of Windows and Macs find a file in other letter case,
+ * too, and those of Macs with accents apart from their letters.
+ */
+async function nameInGit(root: string, asked: string, found: string): Promise<string> {
+  if (asked === asked.normalize() && asked === found.normalize()) return asked;
+  // Nothing is looked up by the names of others, and a page asks for each of its pictures every two seconds.
+  if (!isMarkdownPath(found)) return found;
+  // The file itself comes first: what was asked for may be a link to it.
+  const names = [found, asked, asked.normalize()];
+  const args = ['ls-files', '--cached', '--others', '-z', '--', ...names.map(literalPath)];
+  const { stdout } = await runGitCommand(root, args).catch(() => ({ stdout: '' }));
+  const known = stdout.split('\0');
+  return names.find((name) => known.includes(name)) ?? found;
+}
+
+export async function rootedPath(root: string, asked: string, found: string): Promise<RootedPath> {
+  const relativePath = await nameInGit(
+    root,
+    relativeRepositoryPath(root, asked),
+    relativeRepositoryPath(root, found),
+  );
+  return { root, absolutePath: path.join(root, relativePath), relativePath };
+}
+
 /** Asked of a path as it is written, and of the place that its links lead to. */
 function requireNotGitOwned(root: string, absolutePath: string, inputPath: string): void {
   if (isGitOwned(root, absolutePath)) {
@@ -136,7 +161,7 @@ export async function resolveInsideRepo(repoRoot: string, inputPath: string): Pr
     throw new Error(`Preview path must be inside the repository: ${inputPath}`);
   }
   requireNotGitOwned(root, absolutePath, inputPath);
-  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath) };
+  return rootedPath(root, candidate, absolutePath);
 }
 
 export async function resolvePreviewPath(
@@ -204,7 +229,9 @@ export async function resolveRepositoryEntry(
   }
   requireNotGitOwned(root, absolutePath, inputPath);
   const fileStat = await lstat(absolutePath);
-  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
+  const isDocument = fileStat.isFile() && isMarkdownPath(absolutePath);
+  const found = isDocument ? await realpath(absolutePath) : absolutePath;
+  return { ...(await rootedPath(root, candidate, found)), fileStat };
 }
 
 async function entryType(
@@ -244,5 +271,5 @@ export async function resolveExistingRepoPath(
   if (!isInsideFolder(root, absolutePath)) throw outside();
   requireNotGitOwned(root, absolutePath, inputPath);
   const fileStat = await stat(absolutePath);
-  return { root, absolutePath, relativePath: relativeRepositoryPath(root, absolutePath), fileStat };
+  return { ...(await rootedPath(root, candidate, absolutePath)), fileStat };
 }

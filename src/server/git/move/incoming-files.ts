@@ -44,7 +44,7 @@ export class NoPlaceError extends Error {
   override readonly name = 'NoPlaceError';
   readonly conflict: Conflict;
 
-  constructor(kind: 'unreadableName' | 'ignoredName', files: string) {
+  constructor(kind: 'unreadableName' | 'ignoredName' | 'sameName', files: string) {
     super(
       kind === 'unreadableName'
         ? `The name ${files} is not in UTF-8.`

@@ -73,8 +73,9 @@ async function resolveEntry(
   if (!isInsideFolder(root, physicalPath)) {
     throw operationError('file_path_outside_repository', locale);
   }
-  // macOS may answer an accented letter as two characters where Git lists one.
-  if (physicalPath.normalize() !== absolutePath.normalize()) {
+  // Disks may have other letter case than Git, and those of Macs an accented letter as two characters.
+  const spelling = (place: string) => place.normalize().toLowerCase();
+  if (spelling(physicalPath) !== spelling(absolutePath)) {
     throw operationError('file_path_symlinked', locale);
   }
   return { root, absolutePath, relativePath, fileStat };

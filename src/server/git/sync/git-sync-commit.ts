@@ -100,6 +100,11 @@ async function stageVersions(
   await run.commandRunner(run.repo.root, args, { environment, input: versions.join('') });
 }
 
+function isSameFile(root: string, one: string, other: string): boolean {
+  const [left, right] = [one, other].map((file) => entryStatus(path.join(root, file)));
+  return left?.ino !== undefined && left.ino === right?.ino;
+}
+
 /** Answers false where the selected files are as in the last commit. */
 async function commitStaged(
   run: SyncRun,
@@ -113,10 +118,14 @@ async function commitStaged(
   const present = new Set(
     worktree.changes.filter(({ status }) => status !== 'deleted').map((change) => change.path),
   );
+  const spellings = new Map(Array.from(selected, (name) => [name.toLowerCase(), name]));
   const isSelected = (file: StagedFile) => {
     const name = normalizeGitPath(file.path);
     // Who gave a file another name meanwhile did not choose to take it from everybody.
-    return selected.has(name) && !(file.isDeleted && present.has(name));
+    if (selected.has(name)) return !(file.isDeleted && present.has(name));
+    // Where the disk ignores letter case, Git adds a new file to the folder by the name that it has for that.
+    const spelling = spellings.get(name.toLowerCase());
+    return !file.isDeleted && spelling !== undefined && isSameFile(run.repo.root, name, spelling);
   };
   const staged = await stagedFiles(run, git);
   const others = staged.filter((file) => !isSelected(file));
@@ -169,7 +178,11 @@ async function unstage(
 ): Promise<void> {
   const now = await readIndex(run);
   if ((await run.guard.currentHead()) !== head) return;
-  const versions = changes.flatMap(({ path: file, rawStatus }) => {
+  // As in the commit, a new file may be staged under a name in other letter case.
+  const names = new Map(Array.from(staged.keys(), (name) => [name.toLowerCase(), name]));
+  const versions = changes.flatMap(({ path: listed, rawStatus }) => {
+    const isKnown = found.has(listed) || staged.has(listed);
+    const file = isKnown ? listed : (names.get(listed.toLowerCase()) ?? listed);
     const [before, after] = [found.get(file), staged.get(file)];
     const isOwn = before !== after && after === now.get(file);
     // There is no such line for a file that somebody only intends to add.

@@ -150,6 +150,28 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
+test('a published name that only other systems can hold is told of', async () => {
+  const { user, colleague } = await useGitFixture();
+  const repo = await user.info();
+  // Windows refuses a "?" in the same words, and all systems this name, which it takes for ".git".
+  const entry = [
+    'update-index',
+    '--add',
+    '--cacheinfo',
+    `100644,${await colleague.git('rev-parse', 'HEAD:README.md')},git~1/a.md`,
+  ];
+  await colleague.git('-c', 'core.protectNTFS=false', ...entry);
+  await colleague.git('commit', '--quiet', '--message', 'Move notes');
+  await colleague.git('push', '--quiet');
+  const help = expect.stringMatching(
+    /published a file .* cannot read: git~1\/a\.md\. .* rename it/,
+  );
+  expect(await mergeRemoteChanges({ repo })).toMatchObject({ ok: false, resultHelp: help });
+  await user.write('mine.md', 'mine');
+  const synced = await syncSelectedFiles({ repo, allChanges: true });
+  expect(synced).toMatchObject({ ok: false, resultHelp: help });
+});
+
 test.runIf(process.platform === 'linux')(
   'a file that lost such a name does not come back to the others',
   async () => {

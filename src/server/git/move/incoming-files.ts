@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import type { GitCommandRunner } from '../git-command.js';
 import type { Conflict } from '../git-merge-tree.js';
@@ -47,11 +48,16 @@ export class NoPlaceError extends Error {
   constructor(kind: 'unreadableName' | 'ignoredName' | 'sameName', files: string) {
     super(
       kind === 'unreadableName'
-        ? `The name ${files} is not in UTF-8.`
+        ? `This computer cannot read the name ${files}.`
         : `${files} would be overwritten.`,
     );
     this.conflict = { kind, files };
   }
+}
+
+/** The file that this system's Git refuses for its name: Windows holds none with a "?" or a ":". */
+function refusedName(error: unknown): string | undefined {
+  return /^error: invalid path '(.+)'$/m.exec(textProperty(error, 'stderr'))?.[1];
 }
 
 export interface IncomingFiles {
@@ -92,8 +98,10 @@ export async function writeIncomingFiles({
   const difference = ['diff-tree', '-r', '--raw', '--no-renames', '--no-abbrev', '-z', from, to];
   const entries = incomingEntries(await git(...difference));
   const [unreadable] = unreadableFiles({ entries }, 'after');
-  const failure = (error: unknown) =>
-    unreadable ? new NoPlaceError('unreadableName', unreadable) : error;
+  const failure = (error: unknown) => {
+    const name = unreadable ?? refusedName(error);
+    return name === undefined ? error : new NoPlaceError('unreadableName', name);
+  };
 
   const settings = ['-c', 'core.longPaths=true'];
   const checkout = [...settings, 'read-tree', '--no-recurse-submodules', '-m', '-u', from, to];

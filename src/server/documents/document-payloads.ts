@@ -19,6 +19,14 @@ import { textPreviewPayload } from './text-preview.js';
 /** Rendering takes some hundred times the memory of the text, and the server waits for it. */
 const MAX_PREVIEW_LENGTH = 4_000_000;
 
+/** A picture within the text, as word processors export it; it costs a tenth of its length. */
+const EMBEDDED_PICTURE = /;base64,[\w+/=]+/g;
+
+const isTooLong = (text: string): boolean =>
+  text.length > MAX_PREVIEW_LENGTH &&
+  (text.length > 10 * MAX_PREVIEW_LENGTH ||
+    text.replace(EMBEDDED_PICTURE, '').length > MAX_PREVIEW_LENGTH);
+
 interface DocumentPayloadOptions extends DocumentStatusOptions {
   /** Add what only an editor needs. */
   readonly includeSource?: boolean;
@@ -82,15 +90,14 @@ async function markdownFields(
   // Git works while the document is rendered.
   const baseline = isForEditor && documentChangeBaselinePayload(repo, relativePath, gitRunner);
   const rendered = (text: string) => ({
-    html:
-      text.length > MAX_PREVIEW_LENGTH
-        ? `<p>${localizedServerMessage(locale, 'documentTooLong')}</p>`
-        : renderMarkdown(text, {
-            currentFile: relativePath,
-            currentRepo: repo.id,
-            locale,
-            withoutLineButtons,
-          }),
+    html: isTooLong(text)
+      ? `<p>${localizedServerMessage(locale, 'documentTooLong')}</p>`
+      : renderMarkdown(text, {
+          currentFile: relativePath,
+          currentRepo: repo.id,
+          locale,
+          withoutLineButtons,
+        }),
     sourceLines: sourceLinesFromMarkdown(text),
   });
   return {

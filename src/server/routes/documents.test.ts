@@ -93,6 +93,13 @@ test('a document that is too long to draw keeps its source', async () => {
   });
 });
 
+test('pictures within its text make no document too long to draw', async () => {
+  const picture = `![Chart](data:image/png;base64,${'A'.repeat(10_000_000)})`;
+  const server = await useTestServer({ 'manual.md': picture });
+  const answer = (await server.ask('/api/document?file=manual.md')).json();
+  expect(answer).toMatchObject({ html: expect.stringContaining('alt="Chart"') });
+});
+
 test('a missing file is told of in the reader’s language, without its place on the machine', async () => {
   const server = await useTestServer();
   await symlink('gone.md', path.join(server.root, 'nowhere.md'));

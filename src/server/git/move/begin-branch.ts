@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { isExternalCommandExit } from '../../external-command.js';
+import { isExternalCommandExit, textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
@@ -20,12 +20,11 @@ function entryInTheWay(repoRoot: string, file: string): string[] {
 }
 
 /** Git replaces ignored files without a word, and theirs is the only copy. */
-async function assertNothingIgnoredInTheWay(
+async function assertNothingIgnored(
   repoRoot: string,
-  files: readonly string[],
+  found: readonly string[],
   run: GitCommandRunner,
 ): Promise<void> {
-  const found = [...new Set(files.flatMap((file) => entryInTheWay(repoRoot, file)))];
   if (found.length === 0) return;
   const options = { input: found.map((file) => `./${file}\0`).join('') };
   try {
@@ -49,7 +48,8 @@ export async function beginBranch(
 ): Promise<void> {
   const tree = await run(repoRoot, ['ls-tree', '-r', '--name-only', '-z', commit]);
   const files = tree.stdout.split('\0').filter(Boolean);
-  await assertNothingIgnoredInTheWay(repoRoot, files, run);
+  const inTheWay = [...new Set(files.flatMap((file) => entryInTheWay(repoRoot, file)))];
+  await assertNothingIgnored(repoRoot, inTheWay, run);
   const present = path.join(worktreeGitFolder(repoRoot), 'index');
   const ignored = await listIgnoredFiles({ repoRoot, run, indexPath: present });
   const folder = await mkdtemp(path.join(tmpdir(), 'corvane-begin-'));
@@ -62,5 +62,9 @@ export async function beginBranch(
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-  await queueWrite(repoRoot, () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]));
+  const merge = () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
+  await queueWrite(repoRoot, merge).catch((error: unknown) => {
+    if (!/would be overwritten by merge/.test(textProperty(error, 'stderr'))) throw error;
+    throw new NoPlaceError('sameName', inTheWay.join(', '));
+  });
 }

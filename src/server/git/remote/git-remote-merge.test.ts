@@ -110,6 +110,7 @@ test('a branch without commits takes what others published, but over nothing tha
     code: 'merge_failed',
     behind: 2,
     incomingFiles: ['README.md', 'plan.md'],
+    resultHelp: expect.stringMatching(/both made README\.md\. .* another name/),
   });
   expect(await user.read('README.md')).toBe('mine');
 

@@ -27,6 +27,7 @@ test('a writer reads first where their text is, and what to do next', () => {
   const remark = (text: string) => ({ code: 1, stdout: `f00d\na.md\n\nCONFLICT ${text}\n` });
   const content = remark('(content): Merge conflict in 计划.md');
   const sameName = remark('(add/add): Merge conflict in a.md');
+  const sameFolder = { ...sameName, stdout: sameName.stdout.repeat(300) };
   const otherName = remark('(rename/rename): a.md renamed to b.md in 1 and to c.md in 2.');
   const failures = [
     [
@@ -54,6 +55,10 @@ test('a writer reads first where their text is, and what to do next', () => {
     ],
     [failedAt('rebase remote', failedCommand('', content)), /changed 计划.md, .*delete it here/],
     [failedAt('rebase remote', failedCommand('', sameName)), /both made a.md. .*another name/],
+    [
+      failedAt('rebase remote', failedCommand('', sameFolder)),
+      /(?:a.md.*){10}\(\+290\).*another name/,
+    ],
     [failedAt('rebase remote', failedCommand('', otherName)), /gave a.md different .*earlier name/],
     [
       failedAt(

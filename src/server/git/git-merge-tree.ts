@@ -94,6 +94,14 @@ const CONFLICTS_OF_NAMES = [
   ],
 ] as const;
 
+const MAX_NAMES = 10;
+
+/** The first names of many: two people may bring the same folder, and what to do stands behind them. */
+export function firstNames(files: readonly string[]): string {
+  const names = files.slice(0, MAX_NAMES).join(', ');
+  return files.length > MAX_NAMES ? `${names} … (+${files.length - MAX_NAMES})` : names;
+}
+
 /** The first file whose content differs; those that one side deleted are listed, too. */
 function firstConflictingFile(error: object): string {
   const output = textProperty(error, 'stdout');
@@ -116,8 +124,8 @@ function sidesOf(place: string) {
 export function conflictOf(error: object): Conflict {
   const output = textProperty(error, 'stdout');
   for (const [remark, kind] of CONFLICTS_OF_NAMES) {
-    const files = Array.from(output.matchAll(remark), ([, file]) => file);
-    if (files.length > 0) return { kind, files: files.join(', ') };
+    const files = Array.from(output.matchAll(remark), ([, file = '']) => file);
+    if (files.length > 0) return { kind, files: firstNames(files) };
   }
   const files = textProperty(error, 'conflictingFile') || firstConflictingFile(error);
   const text = textProperty(error, 'conflictingText');

@@ -7,6 +7,7 @@ import { worktreeGitFolder } from '../../repository/head-files.js';
 import { queueWrite } from '../../write-queue.js';
 import type { GitCommandRunner } from '../git-command.js';
 import { resetIndex } from '../git-index.js';
+import { firstNames } from '../git-merge-tree.js';
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
 import { NoPlaceError } from './incoming-files.js';
 
@@ -65,6 +66,6 @@ export async function beginBranch(
   const merge = () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
   await queueWrite(repoRoot, merge).catch((error: unknown) => {
     if (!/would be overwritten by merge/.test(textProperty(error, 'stderr'))) throw error;
-    throw new NoPlaceError('sameName', inTheWay.join(', '));
+    throw new NoPlaceError('sameName', firstNames(inTheWay));
   });
 }

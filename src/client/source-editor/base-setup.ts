@@ -87,9 +87,15 @@ const composedOverNothing = EditorView.domEventObservers({
   },
 });
 
+/**
+ * Control characters, and those that turn words around. The editor would also mark each soft hyphen and
+ * mark of direction, of which documents of word processors are full.
+ */
+const UNSEEN = /(?!\t)\p{Cc}|[\u2028\u2029\u202D\u202E\u2066\u2067\uFFF9-\uFFFC]/gu;
+
 /** A plain text editor for Markdown. */
 export const baseSetup: Extension = [
-  highlightSpecialChars(),
+  highlightSpecialChars({ specialChars: UNSEEN }),
   undoHistory,
   drawSelection(),
   lineNumbers(),

@@ -225,6 +225,12 @@ test.each([
   expect(editor.getValue()).toBe(text);
 });
 
+test('what word processors put between letters is not marked, what turns them around is', async () => {
+  const { view } = await openEditor('Ver\u00ADtrag \u200Fשלום\u200F\n\nexe\u202Efdp');
+  const marks = view.dom.querySelectorAll('.cm-specialChar');
+  expect(Array.from(marks, (mark) => mark.closest('.cm-line')?.textContent)).toEqual(['exe•fdp']);
+});
+
 test('who leaves the text and comes back at once goes on where they were', async () => {
   const { editor, view } = await openEditor('# Plan\n\nwords');
   editor.focus();

@@ -108,6 +108,30 @@ test('only an enlarged diagram can be dragged, up to its edges', async () => {
   expect(element('figure').className).not.toContain('is-mermaid-dragging');
 });
 
+test('words can be read on every fill, and keep a colour of their own', async () => {
+  theme = 'dark';
+  await show(`flowchart TD
+    subgraph G
+      pale --> navy --> own --> none --> plain
+    end
+    style G fill:#f0f4ff
+    style pale fill:#e1f5fe
+    style navy fill:#1a237e
+    style own fill:#c8e6c9,color:#1b5e20
+    style none fill:none`);
+  const labels = Array.from(document.querySelectorAll('.nodeLabel'));
+  const colors = labels.map((label) => [label.textContent, getComputedStyle(label).color]);
+  const [black, white, themeColor] = ['rgb(0, 0, 0)', 'rgb(255, 255, 255)', 'rgb(238, 240, 243)'];
+  expect(Object.fromEntries(colors)).toEqual({
+    G: black,
+    pale: black,
+    navy: white,
+    own: 'rgb(27, 94, 32)',
+    none: themeColor,
+    plain: themeColor,
+  });
+});
+
 describe('rendering again', () => {
   test('takes the new theme and keeps the zoom', async () => {
     await show('flowchart TD\nA --> B');

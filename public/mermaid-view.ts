@@ -31,6 +31,9 @@ export {
 
 const DIAGRAM_SELECTOR = '[data-mermaid-diagram]';
 
+/** Nodes, their groups and classes with a fill from the source; an entity's rows differ in theirs. */
+const FILLED_SHAPES = ':is(.node, .cluster, .label-container) > :not(g)[style*="fill:"]';
+
 type RenderMermaid = (
   source: string,
   options: MermaidRenderOptions,
@@ -102,7 +105,20 @@ function applyMermaidRenderedLayout(diagram: HTMLElement, { view, layout }: Diag
   canvas.dataset['mermaidLayoutId'] = id;
   diagram.dataset['mermaidLayout'] = id;
   annotateMermaidGraph(canvas, layout.graph);
+  keepLabelsReadable(canvas);
   updateMermaidViewportLayout(diagram);
+}
+
+/** Whoever fills a node seldom thinks of its words, which are light in the dark theme: they go by the fill. */
+function keepLabelsReadable(canvas: Element): void {
+  for (const shape of canvas.querySelectorAll(FILLED_SHAPES)) {
+    const { fill } = getComputedStyle(shape);
+    const [red = 0, green = 0, blue, opacity = 1] = fill.match(/[\d.]+/g)?.map(Number) ?? [];
+    if (blue === undefined || opacity < 0.5) continue;
+    const color = red * 0.3 + green * 0.59 + blue * 0.11 > 140 ? 'black' : 'white';
+    const labels = shape.closest('.node, .cluster')?.querySelectorAll<HTMLElement>('.nodeLabel');
+    for (const { style } of labels ?? []) style.color ||= color;
+  }
 }
 
 function updateMermaidView(

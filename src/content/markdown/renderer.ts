@@ -3,6 +3,7 @@ import type { MarkdownRenderOptions } from '../../types/documents.js';
 import { lateInlineText, writeBlocks } from './block-writer.js';
 import { codeBlocks } from './code-blocks.js';
 import { components } from './components.js';
+import { emphasis } from './emphasis.js';
 import { createEnvironment } from './environment.js';
 import { splitFrontMatter } from './front-matter.js';
 import { headings } from './headings.js';
@@ -19,6 +20,7 @@ const FEATURES = [
   components,
   images,
   inlineHtml,
+  emphasis,
   repositoryLinks,
   headings,
   paragraphs,

@@ -11,7 +11,9 @@ export function quotes(markdown: MarkdownIt): void {
   markdown.block.ruler.before(
     'paragraph',
     'long_quote_end',
-    (state, line, _endLine, silent) => silent && line - state.line > MAX_LINES,
+    // Tables ask the rules that end quotes, too.
+    (state, line, _endLine, silent) =>
+      silent && state.parentType === 'blockquote' && line - state.line > MAX_LINES,
     { alt: ['blockquote'] },
   );
 }

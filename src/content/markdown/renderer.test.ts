@@ -159,6 +159,11 @@ test('a table is a card whose rows know their lines; its header reaches over the
   expect(html).toMatch(/<table><colgroup/);
 });
 
+test('a long table is one table', () => {
+  const html = renderMarkdown(`| a |\n| - |\n${'| 1 |\n'.repeat(2000)}`);
+  expect(html.match(/<td>1<\/td>/g)).toHaveLength(2000);
+});
+
 test('the colours of the palette are shown, with Markdown inside; other spans stay text', () => {
   const html = renderMarkdown(
     '<span style="background-color:#dc262633;color:#16a34a">a **b**</span> <span style="color:red">c</span>',

@@ -367,3 +367,46 @@ Import from spreadsheets,Ada Lovelace,80 %,Four of five lost deals named it,6 we
   const sideways = (element: Element) => element.scrollWidth - element.clientWidth;
   expect(await page.locator('.table-scroll').last().evaluate(sideways)).toBe(0);
 });
+
+test('what is copied is light and without the changes, as on paper', async () => {
+  const { page, write } = await openWorkbench({
+    files: { 'README.md': '# Offer\n\nThe boat.\n\nThe old price.\n\nThe quay.\n\nThe sea.\n' },
+    context: { permissions: ['clipboard-read', 'clipboard-write'] },
+  });
+  const copied = async (from: string, to: string) => {
+    await page.evaluate(
+      ([first, last]) => {
+        const nodeOf = (text = '') =>
+          [...document.querySelectorAll('#document-content *')].findLast(
+            ({ textContent }) => textContent === text,
+          )?.firstChild;
+        const [start, end] = [nodeOf(first), nodeOf(last)];
+        if (start && end) getSelection()?.setBaseAndExtent(start, 0, end, last?.length ?? 0);
+      },
+      [from, to],
+    );
+    await page.keyboard.press('Control+c');
+    return page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const read = async (type: string) => (await item?.getType(type))?.text();
+      return { text: await read('text/plain'), html: await read('text/html') };
+    });
+  };
+  await page.click('#document-content h1');
+  const published = await copied('The boat.', 'The boat.');
+  await write('README.md', '# Offer\n\nThe boat.\n\nThe quay.\n\nThe sea.\n');
+  await page.click('#document-deletions-toggle');
+  await page.click('#theme-toggle');
+  expect((await copied('The boat.', 'The quay.')).text).toBe('The boat.\n\nThe quay.');
+  expect(await copied('The boat.', 'The boat.')).toEqual(published);
+  expect((await copied('The old price.', 'The old price.')).text).toBe('The old price.');
+  // Three clicks select up to the beginning of what follows.
+  await page.keyboard.press('Shift+ArrowRight');
+  await page.keyboard.press('Shift+ArrowRight');
+  await page.keyboard.press('Control+c');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('The old price.\n\n');
+  await page.evaluate(() => getSelection()?.modify('extend', 'forward', 'paragraph'));
+  await page.keyboard.press('Control+c');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('The quay.\n\n');
+  await page.waitForSelector(':root[data-theme="dark"]');
+});

@@ -57,6 +57,7 @@ import { notePointer } from '../core/pressed.js';
 import { scheduleWorkbenchSessionPersist } from '../core/session.js';
 import { systemColorSchemeQuery } from '../core/start-values.js';
 import { toggleDeletedDocumentChanges } from '../document/change-marks.js';
+import { copyAsOnPaper } from '../document/copied.js';
 import { attachEarlyKeys } from '../document/early-keys.js';
 import {
   closeDocumentSearch,
@@ -304,6 +305,7 @@ export function wireEvents(): void {
   }
   window.addEventListener('focus', handleToolStatusActivity);
   document.addEventListener('visibilitychange', handleToolStatusVisibilityChange);
+  document.addEventListener('copy', copyAsOnPaper);
   window.addEventListener('beforeprint', prepareForPaper);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);

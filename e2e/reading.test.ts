@@ -2,6 +2,7 @@ import { rename, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import type { Route } from 'playwright';
 import { expect, test } from 'vitest';
+import { addOrigin, moveToCodeHost } from './remote.js';
 import { openWorkbench } from './workbench.js';
 
 const PLAN = `# Plan\n\n${Array.from({ length: 60 }, (_, index) => `## Part ${index + 1}\n\nText.\n`).join('\n')}`;
@@ -409,4 +410,25 @@ test('what is copied is light and without the changes, as on paper', async () =>
   await page.keyboard.press('Control+c');
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('The quay.\n\n');
   await page.waitForSelector(':root[data-theme="dark"]');
+});
+
+test('printed and copied links lead to the code host, and those of the page stay', async () => {
+  const permissions = ['clipboard-read', 'clipboard-write'];
+  const workbench = await openWorkbench({ files: FILES, context: { permissions } });
+  const { page } = workbench;
+  await moveToCodeHost(workbench, await addOrigin(workbench));
+  await page.reload();
+  const plan = 'https://github.com/team/notes/blob/main/docs/plan.md';
+  await page.waitForSelector('#document-content a');
+  expect((await page.pdf()).toString('latin1')).toContain(`(${plan}#L7)`);
+
+  await page.click('#document-content p', { clickCount: 3 });
+  await page.keyboard.press('Control+c');
+  const html = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    return (await item?.getType('text/html'))?.text();
+  });
+  expect(html).toContain(`"${plan}"`);
+  await page.click('text=the plan');
+  await page.waitForSelector('#document-content h1:text-is("Plan")');
 });

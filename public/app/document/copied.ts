@@ -1,6 +1,7 @@
 // What is copied is for others, as paper is. Browsers put the page's own looks beside its words.
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
+import { leadLinksBack, leadLinksOutside } from './links-outside.js';
 
 const { documentContent } = elements;
 
@@ -25,7 +26,9 @@ export function copyAsOnPaper({ defaultPrevented }: Event): void {
   dataset['theme'] = 'light';
   // Whoever selects deleted text alone wants it back.
   documentContent.classList.toggle('is-copied', !isOfDeletedText(selection.getRangeAt(0)));
+  leadLinksOutside();
   requestAnimationFrame(() => {
+    leadLinksBack();
     dataset['theme'] = state.theme;
     documentContent.classList.remove('is-copied');
   });

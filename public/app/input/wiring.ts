@@ -68,6 +68,7 @@ import {
 import { restWhileWriting } from '../document/gradual-layout.js';
 import { moveLineNumbersWithTable } from '../document/gutter.js';
 import { scheduleSelectionPopoverPosition } from '../document/line-selection.js';
+import { leadLinksBack, leadLinksOutside } from '../document/links-outside.js';
 import { handleLineNumberKeydown, stopAtFocusedNumber } from '../document/number-stop.js';
 import { handleOutlineContentNavigationIntent } from '../document/outline.js';
 import { prepareForPaper } from '../document/paper.js';
@@ -307,6 +308,8 @@ export function wireEvents(): void {
   document.addEventListener('visibilitychange', handleToolStatusVisibilityChange);
   document.addEventListener('copy', copyAsOnPaper);
   window.addEventListener('beforeprint', prepareForPaper);
+  window.addEventListener('beforeprint', leadLinksOutside);
+  window.addEventListener('afterprint', leadLinksBack);
   window.addEventListener('beforeunload', handleBeforeUnload);
   window.addEventListener('pagehide', handlePageHide);
   document.addEventListener('visibilitychange', handlePageHidden);

@@ -107,16 +107,21 @@ function movedLine(state: EditorState, edit: TextReplacement): TransactionSpec |
   return moved.changes.empty ? null : { ...moved, changes: back.compose(moved.changes) };
 }
 
+/** Word processors copy a list so. It would be code, for its bullets are no markers. */
+const BULLETS = /^(?:[ \t]+[•◦▪][ \t].*(?:\n|$))+$/;
+
+const withMarkers = (text: string): string =>
+  BULLETS.test(text) ? text.replace(/^([ \t]+)./gm, '$1-') : text;
+
 /** Pastes where nothing is selected. */
-function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | null {
+function pastedAt(state: EditorState, copied: TextReplacement): TransactionSpec | null {
+  const back = movedLine(state, copied) ?? broughtBack(state, copied);
+  if (back) return back;
+  const { line, wordsFrom, containers, isLiteral } = whatStandsAt(state, copied.from);
+  const edit = isLiteral ? copied : { ...copied, insert: withMarkers(copied.insert) };
   const whole =
-    movedLine(state, edit) ??
-    broughtBack(state, edit) ??
-    pastedItems(state, edit) ??
-    pastedWordsAndItems(state, edit) ??
-    pastedBlocks(state, edit);
+    pastedItems(state, edit) ?? pastedWordsAndItems(state, edit) ?? pastedBlocks(state, edit);
   if (whole) return whole;
-  const { line, wordsFrom, containers, isLiteral } = whatStandsAt(state, edit.from);
   // Whole lines and blocks come above the words that the cursor stands before.
   const isAbove =
     edit.from === wordsFrom && wordsFrom < line.to && areWholeLines(edit.insert, true);
@@ -126,7 +131,7 @@ function pastedAt(state: EditorState, edit: TextReplacement): TransactionSpec | 
   const text = isAbove || isEnd ? edit.insert.replace(/\n?$/, isAbove ? '\n' : '') : edit.insert;
   const insert = fittingLines(state, from, text);
   const fences = longerFences(state, from, insert);
-  if (insert === edit.insert && from === edit.from && fences.length === 0) return null;
+  if (insert === copied.insert && from === edit.from && fences.length === 0) return null;
   const anchor = from + insert.length + (fences[0]?.insert.length ?? 0);
   return { changes: [{ from, insert }, ...fences], selection: { anchor }, scrollIntoView: true };
 }

@@ -65,22 +65,14 @@ test('a reader sees what is unpublished, and on demand what is gone', async () =
   await page.click('.document-start');
   await expect.poll(() => content.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 
+  // A deleted line that is empty is so for whoever copies it, too.
   await page.click('#document-deletions-toggle');
   const gone = page
     .locator('#document-content')
     .locator('.document-preview-deleted-inline, .document-preview-deleted-line, h2, pre');
   await expect
     .poll(() => gone.allTextContents())
-    .toEqual([
-      'text',
-      'Gone paragraph.',
-      '\u200B',
-      'Two',
-      'b',
-      'let a;\nlet c;\n',
-      '\u200B',
-      'Last gone.',
-    ]);
+    .toEqual(['text', 'Gone paragraph.', '', 'Two', 'b', 'let a;\nlet c;\n', '', 'Last gone.']);
   await page.click('#document-deletions-toggle');
   await expect.poll(() => page.locator('[data-document-deleted-preview]').count()).toBe(0);
   await write('README.md', COMMITTED);

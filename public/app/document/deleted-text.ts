@@ -63,9 +63,9 @@ function previewDeletedLinesBlock({ lines }: LineDeletion): HTMLElement {
     const marker = 'document-preview-deleted-line-marker';
     markers.push(createElement('span', marker, { 'aria-label': label }, ['\u2212']));
     const attributes = { 'aria-label': `${label}: ${text}` };
-    rows.push(
-      createElement('li', 'document-preview-deleted-line', attributes, [text || EMPTY_LINE]),
-    );
+    // Whoever copies deleted paragraphs gets a blank line between them.
+    const content = text || createElement('br');
+    rows.push(createElement('li', 'document-preview-deleted-line', attributes, [content]));
   }
   const gutter = 'source-line-gutter document-preview-deleted-gutter';
   const attributes = { 'data-document-deleted-preview': 'true' };

@@ -1,4 +1,6 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { readdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import {
@@ -9,6 +11,7 @@ import {
   remoteCommitCounts,
 } from './git-branch.js';
 import { runGitCommand } from './git-command.js';
+import { gitOnFullDisk } from './testing/full-disk.js';
 import { useGitFixture } from './testing/use-git-fixture.js';
 
 test('a branch has an upstream only when the origin was seen to have it', async () => {
@@ -43,6 +46,27 @@ test('a ref that another program is moving is fetched again', async () => {
     }
   });
   expect(await user.git('rev-parse', 'origin/main')).toBe(commit);
+});
+
+test('a fetch that breaks off leaves nothing of what it had received', async () => {
+  const { user, colleague } = await useGitFixture();
+  await writeFile(path.join(colleague.root, 'film.mp4'), randomBytes(100_000));
+  await colleague.publish();
+  const packs = path.join(user.root, '.git/objects/pack');
+  const earlier = await readdir(packs);
+  await expect(fetchBranch(user, 'main', gitOnFullDisk(100))).rejects.toThrow('write error');
+  expect(await readdir(packs)).toEqual(earlier);
+});
+
+test('a fetch that hears nothing leaves alone what another one receives', async () => {
+  const { user } = await useGitFixture();
+  const pack = path.join(user.root, '.git/objects/pack/tmp_pack_another');
+  const hearNothing = async () => {
+    await writeFile(pack, '');
+    throw new Error('no word for 120 seconds');
+  };
+  await expect(fetchBranch(user, 'main', hearNothing)).rejects.toThrow('no word');
+  expect(existsSync(pack)).toBe(true);
 });
 
 test('a branch is fetched where an earlier one had the name of its folder', async () => {

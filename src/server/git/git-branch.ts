@@ -7,6 +7,7 @@ import {
 import { currentWorktreeBranch } from '../repository/git-worktrees.js';
 import { type GitRunner, runGitCommand } from './git-command.js';
 import { failedAt, runStep } from './git-step.js';
+import { withoutRemains } from './unfinished-packs.js';
 
 type Worktree = Pick<RepositoryInfo, 'root'>;
 
@@ -51,7 +52,8 @@ export async function fetchBranch(
   // Submodules have remotes of their own, and one out of reach would fail the whole.
   const options = ['--progress', '--no-tags', '--no-recurse-submodules'];
   const settings = [...SILENCE_LIMIT, ...TELL_ALL, ...KEEP_LOGS];
-  const fetch = () => gitRunner(root, [...settings, 'fetch', ...options, 'origin', refspec]);
+  const args = [...settings, 'fetch', ...options, 'origin', refspec];
+  const fetch = () => withoutRemains(root, () => gitRunner(root, args));
   try {
     await fetch();
   } catch (error) {

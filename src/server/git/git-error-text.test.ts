@@ -74,6 +74,19 @@ test('a writer reads first where their text is, and what to do next', () => {
       ),
       /missing or damaged/,
     ],
+    [
+      failedAt('fetch', failedCommand("error: cannot open 'FETCH_HEAD': No space left on device")),
+      /disk is full.*publish again/,
+    ],
+    [new Error('ENOSPC: no space left on device, mkdtemp'), /disk is full/],
+    [
+      failedAt('push', failedCommand('remote: fatal: write error: No space left on device')),
+      /may publish to this/,
+    ],
+    [
+      failedAt('push', failedCommand('error: remote unpack failed: No space left on device')),
+      /may publish to this/,
+    ],
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
     [failedAt('fetch', failedCommand('fatal: Authentication failed')), /sign in to Git again/],
     [

@@ -49,6 +49,9 @@ export function lockInTheWay(error: unknown): string {
 const DAMAGED =
   /^(?:fatal|error): (?:bad object|.*(?:object .+ is (?:empty|corrupt)|index file (?:corrupt|smaller)))/m;
 
+/** The same of a disk: that of the remote may be full, too. */
+const DISK_FULL = /^(?!.*\bremote\b).*(?:no space left on device|disk quota exceeded)/im;
+
 /** What Git says when the remote branch has moved since this one was compared with it. */
 const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
@@ -93,6 +96,7 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   }
   if (lockInTheWay(error)) return translate('help.locked');
   if (DAMAGED.test(said)) return translate('help.damaged');
+  if (DISK_FULL.test(said || textProperty(error, 'message'))) return translate('help.diskFull');
   if (step === 'commit' && UNSIGNED.test(said)) return translate('help.unsigned');
   if (isRefusedByHook(error, step)) return translate('help.commit');
   const state = externalCommandState(error);

@@ -40,6 +40,10 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     'Your changes are saved on this computer, but files that Git needs here are missing or damaged. A service that keeps this folder in step with another computer can cause that: let it finish, then try again. If it fails again, hand it off to an AI Agent.',
     '你的修改已保存在本机，但 Git 在此处需要的文件缺失或损坏。在多台电脑之间同步此文件夹的服务可能造成这种情况：请等它完成，然后重试；如果仍然失败，请交给 AI Agent 处理。',
   ],
+  'help.diskFull': [
+    'Your changes are saved on this computer, but its disk is full, so they are not published yet. Make some room, then publish again.',
+    '你的修改已保存在本机，但磁盘已满，因此尚未发布。请先腾出空间，然后再次发布。',
+  ],
   'help.push': [
     'Your changes are saved on this computer, but the remote did not take them. The prompt for an AI Agent says why. If they hold a password or a very large file, take that out and publish again. If somebody else published at the same moment, trying again helps. If not, ask the people who look after the repository whether you may publish to this branch.',
     '你的修改已保存在本机，但远端没有接收。给 AI Agent 的提示词说明了原因。如果其中包含密码或过大的文件，请将其移除后再次发布。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',

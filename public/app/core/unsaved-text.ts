@@ -11,7 +11,7 @@ export function recordEdit(text: string): void {
   if (currentDocument?.kind !== 'markdown' || state.hasEditingEnded) return;
   const { path, source = '', sourceHash } = currentDocument;
   state.sourceRevision += 1;
-  state.lastSourceEditAt = Date.now();
+  state.lastSourceEditAt = performance.now();
   const earlier: UnsavedText =
     unsavedText?.path === path
       ? unsavedText

@@ -115,6 +115,8 @@ export async function prepareAutomaticRemoteMerge(): Promise<void> {
   const pause = automaticRemoteMergeDelayMs({
     editing: isEditorMode(),
     lastEditAt: state.lastSourceEditAt,
+    // A clock that is set back by an hour would make it wait so long.
+    now: performance.now(),
     idleMs: AUTOMATIC_REMOTE_MERGE_IDLE_MS,
   });
   if (pause > 0) {

@@ -67,7 +67,7 @@ export interface EditingState {
   /** The next save: soon after a change, later after a failure. */
   sourceSyncTimer: number | null;
   sourceWriteInFlight: boolean;
-  /** Milliseconds since the epoch. */
+  /** As `performance.now` tells it, which nobody sets back. */
   lastSourceEditAt: number;
   /** Counts the changes of the text, so that work which began before one can tell. */
   sourceRevision: number;

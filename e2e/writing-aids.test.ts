@@ -383,7 +383,9 @@ test('toolbars change images, links and fields, each in its own line', async () 
   await expect.poll(() => page.textContent('#copy-toast')).toBe('The link URL is invalid');
 
   await page.click('[data-live-frontmatter-key="type"]');
-  await page.selectOption('[data-frontmatter-field-value="type"]', 'note');
+  // Some browsers translate the page.
+  await page.locator('option:text("note")').evaluate((option) => option.replaceChildren('Notiz'));
+  await page.selectOption('[data-frontmatter-field-value="type"]', 'Notiz');
   await page.click('[data-live-frontmatter-key="owner"]');
   await page.click('[data-frontmatter-field-action="edit"]');
   await page.fill('[data-dialog-field="value"]', 'bob');

@@ -57,7 +57,8 @@ function valueControl(
   const attributes = { 'data-frontmatter-field-value': key, 'aria-label': key };
   const options = optionValues(definition, value);
   if (options.length > 0) {
-    const choices = options.map((option) => new Option(option));
+    // A browser that translates the page changes the texts, and these would be the values.
+    const choices = options.map((option) => new Option(option, option));
     if (value === '') choices.unshift(new Option(t('action.select'), ''));
     return createElement('select', 'field', attributes, choices);
   }

@@ -1,3 +1,4 @@
+import { createElement } from '../../create-element.js';
 import { copyAndTell } from '../core/clipboard.js';
 import { elements } from '../core/elements.js';
 import { focusedOrResting } from '../core/focus.js';
@@ -57,8 +58,11 @@ function openPanel(failure: GitFailure, answersPress: boolean): void {
   hideUiTooltip();
   borrowFocus(gitSyncPanel, focusedOrResting());
   elements.gitSyncResultTitle.textContent = failure.resultTitle || t('sync.resultTitle');
-  elements.gitSyncResultHelp.textContent =
-    failure.resultHelp || failure.error || t('sync.resultHelp');
+  const text = failure.resultHelp || failure.error || t('sync.resultHelp');
+  // Lines of documents are to be copied, also where the browser translates the page.
+  const [help = '', ...lines] = text.split(/(?=\n\n)/);
+  const quoted = createElement('span', '', { translate: 'no' }, lines);
+  elements.gitSyncResultHelp.replaceChildren(help, quoted);
   elements.gitSyncAgentPrompt.value = failure.agentPrompt || clientGitSyncAgentPrompt(failure);
   elements.gitSyncResult.hidden = false;
   gitSyncPanel.hidden = false;

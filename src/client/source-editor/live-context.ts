@@ -51,6 +51,7 @@ export interface LiveTableInteraction extends LiveInteraction {
   handleDocumentPointerCancel(event: PointerEvent): void;
   /** Whether selected cells are what is copied, cut or pasted over. */
   handleClipboard(event: ClipboardEvent): boolean;
+  handleTextWithoutKey(event: InputEvent): void;
   /** An open cell is committed, or cancelled with `commit` false. */
   clearSelection(options?: { readonly commit?: boolean }): void;
   /** Writes the open cell's text and opens the cell that is `move` cells further. */

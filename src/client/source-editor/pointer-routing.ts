@@ -180,6 +180,7 @@ export function routePointers(view: EditorView, options: RoutingOptions): () => 
   documentRoot.addEventListener('keydown', (event) => component.handleKeyDown(event), before);
 
   root.addEventListener('keydown', (event) => table.handleKeyDown(event), before);
+  root.addEventListener('beforeinput', (event) => table.handleTextWithoutKey(event), before);
   const exchange = (event: ClipboardEvent) => {
     if (table.handleClipboard(event) || event.type === 'paste') return;
     copySource(event, view, pressedSource(view.state));

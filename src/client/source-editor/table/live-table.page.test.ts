@@ -275,6 +275,13 @@ describe('selected cells', () => {
     expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann你')]);
   });
 
+  test('take an emoji from the list of the system, which has no key', async () => {
+    await userEvent.dragAndDrop(cell(1, 1), cell(2, 1));
+    await cdp().send('Input.insertText', { text: '✅' });
+    await userEvent.keyboard('{Enter}');
+    expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann✅')]);
+  });
+
   test('are left by keys that lead further than a row', async () => {
     await userEvent.click(cell(1, 1));
     await userEvent.keyboard('{Enter}{End}');

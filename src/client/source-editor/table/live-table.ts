@@ -63,6 +63,15 @@ export function createLiveTableInteraction(
       return true;
     },
 
+    /** Selected cells open with the first key, which emojis from the system's list do not have. */
+    handleTextWithoutKey(event) {
+      const isForText = event.target === getView()?.contentDOM && event.inputType === 'insertText';
+      if (!isForText || !event.data || !editing.selection()) return;
+      event.preventDefault();
+      event.stopPropagation();
+      editing.typeInCell(event.data);
+    },
+
     handleClipboard(event) {
       const view = getView();
       if (!view || !editing.selection()) return false;

@@ -1,4 +1,4 @@
-import type { Stats } from 'node:fs';
+import { lstatSync, type Stats } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
@@ -148,7 +148,9 @@ export async function renameRepositoryFile({
 function uniqueFiles(root: string, documents: readonly ReferencePlanFile[]): ReferencePlanFile[] {
   const seen = new Set<string>();
   return documents.filter((document) => {
-    const { dev, ino } = entryStatus(path.join(root, document.path)) ?? {};
+    // Windows numbers its files with more digits than a plain number holds.
+    const options = { bigint: true, throwIfNoEntry: false } as const;
+    const { dev, ino } = lstatSync(path.join(root, document.path), options) ?? {};
     const identity = `${dev}:${ino}`;
     return !seen.has(identity) && seen.add(identity);
   });

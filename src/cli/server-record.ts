@@ -5,6 +5,7 @@ import { isRecord, type JsonObject, textField } from '../../public/json-value.js
 import { CORVANE_PRODUCT_SLUG } from '../product-identity.js';
 import { sha256 } from '../server/hashes.js';
 import { readJson } from '../server/read-json.js';
+import { whenFree } from '../server/when-free.js';
 
 /** The names under which servers of this product and its earlier versions introduce themselves. */
 const SUPPORTED_APP_IDS: readonly unknown[] = [CORVANE_PRODUCT_SLUG, 'pallisk', 'tessen'];
@@ -50,7 +51,7 @@ export async function writeServerRecord({ repoRoot, port, repoId }: ServerRecord
   const next = `${file}.${process.pid}`;
   await rm(next, { force: true });
   await writeFile(next, `${JSON.stringify(record, null, 2)}\n`, { flag: 'wx' });
-  await rename(next, file);
+  await whenFree(() => rename(next, file));
 }
 
 interface RecordedServer {

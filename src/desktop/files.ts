@@ -1,32 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { open, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
-import { textProperty } from '../server/external-command.js';
+import { HELD_FILE_PATIENCE_MS, whenFree } from '../server/when-free.js';
 
-const HELD_FILE_PATIENCE_MS = process.platform === 'win32' ? 2000 : 0;
-
-/**
- * Moves a file or a folder. Windows refuses while another program holds one of the two, and that is
- * usual: antivirus programs look at everything new, and a process that has ended lets go of its
- * files a moment later.
- */
+/** Moves a file or a folder, also when another program lets go of it a moment later. */
 export async function moveWhenFree(
   from: string,
   to: string,
   { move = rename, patienceMs = HELD_FILE_PATIENCE_MS } = {},
 ): Promise<void> {
-  const end = performance.now() + patienceMs;
-  for (;;) {
-    try {
-      await move(from, to);
-      return;
-    } catch (error) {
-      const isHeld = ['EACCES', 'EBUSY', 'EPERM'].includes(textProperty(error, 'code'));
-      if (!isHeld || performance.now() >= end) throw error;
-    }
-    await wait(100);
-  }
+  await whenFree(() => move(from, to), patienceMs);
 }
 
 /** Fails when there is a file already. */

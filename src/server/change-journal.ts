@@ -10,6 +10,7 @@ import { readAll } from './read-all.js';
 import { entryStatus } from './repository/entry-types.js';
 import { worktreeGitFolder } from './repository/head-files.js';
 import { ifAvailable, isExistingEntry } from './repository/paths.js';
+import { whenFree } from './when-free.js';
 
 /** Longer than any change takes; a process with the same number is another one by then. */
 const LONGEST_CHANGE_MS = 30_000;
@@ -114,9 +115,9 @@ function isForbiddenPlace(error: unknown): boolean {
   return ['ENOENT', 'EACCES', 'EPERM', 'EROFS'].includes(textProperty(error, 'code'));
 }
 
-/** One that stays does no harm: what it would do is done. */
+/** One that stayed would be carried out by the next start, and could take a correction back. */
 async function remove(journal: string): Promise<void> {
-  await rm(journal, { force: true }).catch(() => undefined);
+  await whenFree(() => rm(journal, { force: true })).catch(() => undefined);
 }
 
 async function flush(file: string): Promise<void> {
@@ -144,7 +145,7 @@ export async function finishInterruptedChanges(repoRoot: string): Promise<void> 
     if (isRunning && Date.now() - begun < LONGEST_CHANGE_MS) continue;
     const entry = parseEntry(await ifAvailable(readFile(journal), Buffer.alloc(0)));
     if (entry) await finishChanges(repoRoot, entry, begun);
-    await rm(journal, { force: true });
+    await remove(journal);
   }
 }
 

@@ -97,3 +97,20 @@ test('a file never moves onto another one, nor onto a link that leads nowhere', 
   expect(await moveExclusively(source, target)).toBe(false);
   expect(await readFile(target, 'utf8')).toBe('text');
 });
+
+test('a file that another program holds keeps its old name alone', async () => {
+  const folder = await useFolder();
+  const source = path.join(folder, 'a.md');
+  await writeFile(source, 'text');
+  const unlink = vi.spyOn(fs, 'unlinkSync');
+  onTestFinished(() => {
+    unlink.mockRestore();
+    syncBuiltinESMExports();
+  });
+  unlink.mockImplementationOnce(() => {
+    throw Object.assign(new Error('held'), { code: 'EPERM' });
+  });
+  syncBuiltinESMExports();
+  await expect(moveExclusively(source, path.join(folder, 'b.md'))).rejects.toThrow('held');
+  expect(await readdir(folder)).toEqual(['a.md']);
+});

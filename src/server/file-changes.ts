@@ -12,6 +12,7 @@ import {
 import { type FileHandle, mkdir, open, rename, unlink } from 'node:fs/promises';
 import { entryStatus } from './repository/entry-types.js';
 import { isExistingEntry } from './repository/paths.js';
+import { whenFree } from './when-free.js';
 
 /**
  * Makes a folder where none is yet. With `recursive` Node says of a read-only disk that the folder
@@ -87,7 +88,11 @@ function writeWhole(descriptor: number, content: Uint8Array): void {
  * Moves a file, or answers false when something stands at the target, which the system's rename
  * would replace. Not for a change of case alone: there the target is the file itself.
  */
-export async function moveExclusively(source: string, target: string): Promise<boolean> {
+export function moveExclusively(source: string, target: string): Promise<boolean> {
+  return whenFree(() => moveAtOnce(source, target));
+}
+
+async function moveAtOnce(source: string, target: string): Promise<boolean> {
   // Without a pause between the two: what another program saves meanwhile would be deleted.
   try {
     linkSync(source, target);
@@ -101,7 +106,7 @@ export async function moveExclusively(source: string, target: string): Promise<b
     unlinkSync(source);
     return true;
   } catch (error) {
-    unlinkSync(target);
+    await whenFree(() => unlinkSync(target));
     throw error;
   }
 }

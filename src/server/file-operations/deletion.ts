@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { PathDeletePreview } from '../../types/file-operations.js';
 import { type GitRunner, runGitCommand } from '../git/git-command.js';
 import { GITKEEP_FILENAME } from '../repository/file-record.js';
+import { whenFree } from '../when-free.js';
 import { queueWrite } from '../write-queue.js';
 import { type InspectedFile, inspectDeletion } from './deletion-preview.js';
 import type { FileOperationEntry } from './entries.js';
@@ -50,7 +51,7 @@ export async function deleteRepositoryPath({
     throw operationError('file_delete_unrecoverable_confirmation_required', locale);
   }
   await queueWrite(entry.absolutePath, async () => {
-    if (file) deleteUnchangedFile(file, locale);
+    if (file) await whenFree(() => deleteUnchangedFile(file, locale));
     if (entry.kind === 'directory') await deleteEmptyFolder(entry, file, locale);
   });
   const marker = entry.kind === 'file' ? preview.path : `${preview.path}/${GITKEEP_FILENAME}`;
@@ -74,7 +75,7 @@ async function deleteEmptyFolder(
   locale: string,
 ): Promise<void> {
   try {
-    await rmdir(absolutePath);
+    await whenFree(() => rmdir(absolutePath));
   } catch (cause) {
     if (placeholder) {
       // What Git ignores stays, and the tree shows the folder no more.

@@ -10,6 +10,7 @@ import type { GitRunner } from '../git/git-command.js';
 import { hashFile } from '../hashes.js';
 import { entryStatus } from '../repository/entry-types.js';
 import { relativeRepositoryPath } from '../repository/paths.js';
+import { whenFree } from '../when-free.js';
 import { queueWrite } from '../write-queue.js';
 import { type FileOperationEntry, normalizeEntryName, resolveRegularFile } from './entries.js';
 import {
@@ -194,7 +195,7 @@ async function moveFile(
   targetPath: string,
   locale: string,
 ): Promise<void> {
-  if (changesOnlyCase) await rename(from, to);
+  if (changesOnlyCase) await whenFree(() => rename(from, to));
   else if (!(await moveExclusively(from, to))) {
     throw operationError('file_target_conflict', locale, { path: targetPath });
   }

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
 import { GIT_STATUS_ARGUMENTS, repositoryChangesFromPorcelain } from '../git/git-status.js';
 import { GITKEEP_FILENAME } from '../repository/file-record.js';
+import { whenFree } from '../when-free.js';
 import { queueWrite } from '../write-queue.js';
 import { normalizeRelativePath } from './entries.js';
 
@@ -47,7 +48,7 @@ export async function cleanupManagedDirectoryPlaceholder({
     return await queueWrite(marker, async () => {
       const status = await lstat(marker);
       if (!status.isFile() || status.size > 0) return false;
-      await unlink(marker);
+      await whenFree(() => unlink(marker));
       return true;
     });
   } catch {

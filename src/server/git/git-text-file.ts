@@ -1,6 +1,7 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { discardFolder } from '../when-free.js';
 
 /** Hands Git a text in a file, since a command line holds only so much. */
 export async function withTextFile<Result>(
@@ -13,7 +14,7 @@ export async function withTextFile<Result>(
     await writeFile(file, text);
     return await use(file);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
 }
 

@@ -3,12 +3,13 @@
 // the blanks that only one side changed.
 // Nor do people see a conflict where both added rows to a list or a table of a document, or each changed
 // other ones, right beside each other.
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isMarkdownPath } from '../../../public/file-address.js';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { externalCommandExitCode, textProperty } from '../external-command.js';
+import { discardFolder } from '../when-free.js';
 import type { GitCommandRunner } from './git-command.js';
 import { runOnIndex } from './git-index.js';
 
@@ -154,6 +155,6 @@ export async function mergeHarmlessConflicts(
     await runOnIndex(index, ['update-index', '-z', '--index-info'], merged);
     return { tree: (await runOnIndex(index, ['write-tree'])).trim() };
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
 }

@@ -1,9 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isExternalCommandExit, textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
+import { discardFolder } from '../../when-free.js';
 import { queueWrite } from '../../write-queue.js';
 import type { GitCommandRunner } from '../git-command.js';
 import { resetIndex } from '../git-index.js';
@@ -61,7 +62,7 @@ export async function beginBranch(
     await resetIndex(next, commit, { assumedUnchanged: [], takenOut: [], skipped });
     await keepIgnored(next, ignored);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
   const merge = () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
   await queueWrite(repoRoot, merge).catch((error: unknown) => {

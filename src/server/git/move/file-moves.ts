@@ -14,6 +14,7 @@ import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { entryStatus } from '../../repository/entry-types.js';
 import { isExistingEntry, isMissingEntry } from '../../repository/paths.js';
+import { whenFree } from '../../when-free.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import { type IncomingEntry, NoPlaceError } from './incoming-files.js';
 
@@ -107,9 +108,8 @@ function placeNewFile(incoming: string, target: string, file: string): void {
   } catch (error) {
     if (isExistingEntry(error)) throw new NoPlaceError('ignoredName', file);
     // Some file systems give a file only one name.
-    return renameSync(incoming, target);
+    renameSync(incoming, target);
   }
-  unlinkSync(incoming);
 }
 
 /** Keeps the old file itself, not a copy, so that what is still being written to it is not lost. */
@@ -166,7 +166,7 @@ export async function moveFiles(moves: FileMoves): Promise<void> {
   for (const [index, entry] of moves.entries.entries()) {
     // Other requests have their turn, but nothing comes between a look and its move.
     if (index % 100 === 99) await setImmediate();
-    moveEntry(moves, entry, index);
+    await whenFree(() => moveEntry(moves, entry, index));
   }
 }
 
@@ -204,11 +204,11 @@ function takeEntryBack(moves: FileMoves, entry: MovedEntry, index: number): void
 }
 
 /** Puts the old files back, in whatever state the move was left; what was saved since stays. */
-export function takeBack(moves: FileMoves): void {
+export async function takeBack(moves: FileMoves): Promise<void> {
   const failures: unknown[] = [];
   for (const [index, entry] of [...moves.entries.entries()].reverse()) {
     try {
-      takeEntryBack(moves, entry, index);
+      await whenFree(() => takeEntryBack(moves, entry, index));
     } catch (error) {
       failures.push(error);
     }

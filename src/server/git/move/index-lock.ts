@@ -2,6 +2,7 @@ import { link, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isExistingEntry } from '../../repository/paths.js';
+import { whenFree } from '../../when-free.js';
 import { copyIndex } from '../git-index.js';
 
 /**
@@ -26,8 +27,8 @@ function heldLock(gitFolder: string): IndexLock {
   const lock = lockPath(gitFolder);
   return {
     fill: (indexPath) => copyIndex(indexPath, lock),
-    install: () => rename(lock, path.join(gitFolder, 'index')),
-    release: () => rm(lock, { force: true }),
+    install: () => whenFree(() => rename(lock, path.join(gitFolder, 'index'))),
+    release: () => whenFree(() => rm(lock, { force: true })),
   };
 }
 

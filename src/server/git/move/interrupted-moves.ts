@@ -14,7 +14,7 @@ async function settleMove(repoRoot: string, gitFolder: string, folder: string): 
   const commit = journal && (await branchCommit({ root: repoRoot }, journal.branch));
   if (journal) {
     const moves = { repoRoot, folder: moveFolder.files, entries: journal.entries };
-    if (commit === journal.from) takeBack(moves);
+    if (commit === journal.from) await takeBack(moves);
     await keepLateWords(moves, journal.recoveryRef || journal.from);
   }
   // The branch moves last: from then on only the index is missing.

@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, writeFile } from 'n
 import path from 'node:path';
 import { isProcessAlive } from '../../process-alive.js';
 import { visibleStatus } from '../../repository/entry-types.js';
+import { whenFree } from '../../when-free.js';
 import type { MovedEntry } from './file-moves.js';
 
 /** What has to be known to finish or take back a move whose process was killed. */
@@ -49,11 +50,11 @@ export async function createMoveFolder(repoRoot: string, gitFolder: string): Pro
 export async function removeMoveFolder(repoRoot: string, folder: string): Promise<void> {
   const beside = besideWorktree(repoRoot, path.basename(folder));
   if (existsSync(beside)) {
-    await rm(beside, { recursive: true });
+    await whenFree(() => rm(beside, { recursive: true }));
     // Another move may have a folder there.
     await rmdir(path.dirname(beside)).catch(() => undefined);
   }
-  await rm(folder, { recursive: true, force: true });
+  await whenFree(() => rm(folder, { recursive: true, force: true }));
   underWay.delete(folder);
 }
 

@@ -83,7 +83,7 @@ async function undoMove(move: WorktreeMove, moves: FileMoves, cause: unknown): P
       const args = ['update-ref', '-m', reason, `refs/heads/${branch}`, from, to];
       await runGitCommand(repoRoot, args);
     }
-    takeBack(moves);
+    await takeBack(moves);
   } catch {
     throw new NotTakenBackError(cause);
   }

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type {
@@ -7,6 +7,7 @@ import type {
   RemoteMergeFailure,
   RepositoryChange,
 } from '../../../types/git.js';
+import { discardFolder } from '../../when-free.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import {
   createImmutableGitSnapshot,
@@ -167,8 +168,7 @@ async function storeDirtyRemoteMerge(
   store: RemoteMergePreparationStore,
 ): Promise<PreparedRemoteMerge | RemoteMergeFailure> {
   const folder = await mkdtemp(path.join(tmpdir(), 'tessen-remote-merge-'));
-  // A folder that cannot be removed must not turn a finished merge into a failure.
-  const cleanup = () => rm(folder, { recursive: true, force: true }).catch(() => {});
+  const cleanup = () => discardFolder(folder);
   let token = '';
   try {
     const prepared = await prepareDirtyRemoteMerge(context, changes, folder);

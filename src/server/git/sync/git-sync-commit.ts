@@ -1,9 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
+import { discardFolder } from '../../when-free.js';
 import { addAll, allBut, isReadable } from '../git-add-all.js';
 import { KEEP_LOGS } from '../git-branch.js';
 import { type GitRunner, literalPath } from '../git-command.js';
@@ -217,7 +218,7 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
     await unstage(run, worktree, found, staged).catch(() => undefined);
     throw error;
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
   // The index stays as it is now: each further sync would find what was staged in it, and fail, too.
   if (!isCommitted) throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));

@@ -1,9 +1,10 @@
 import { statSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isExternalCommandExit } from '../../external-command.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
+import { discardFolder } from '../../when-free.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { isReadable } from '../git-add-all.js';
 import { runOnIndex, takeOutOfIndex } from '../git-index.js';
@@ -76,7 +77,7 @@ async function ignoredIn(
     }
     return await ignoredFiles(run, files, folder, savedBeforeMs);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
 }
 
@@ -123,7 +124,7 @@ export async function withoutPrivate(
     await takeOutOfIndex(index, files);
     return (await runOnIndex(index, ['write-tree'])).trim();
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await discardFolder(folder);
   }
 }
 

@@ -83,6 +83,13 @@ function hasTooManyLines(merged: string, versions: readonly string[]): boolean {
   return now.length > theirs.length + own.length - old.filter((line) => left.has(line)).length;
 }
 
+/** An editor may have saved all lines with other ends. Where the published ones have two kinds, each counts. */
+function withLineEndsOf(published: string, text: string): string {
+  const ends = new Set(published.match(/\r?\n/g));
+  const [end = ''] = ends;
+  return ends.size === 1 ? text.replaceAll(/\r?\n/g, end) : text;
+}
+
 /** Merges three versions of a file; answers the new one, or nothing when the sides differ in words. */
 async function mergeVersions(
   { repoRoot, run }: MergingRepository,
@@ -94,7 +101,8 @@ async function mergeVersions(
   const texts: string[] = [];
   for (const [name, id] of Object.entries(versions)) {
     const file = path.join(folder, name);
-    const text = id && (await run(repoRoot, ['cat-file', 'blob', id], BYTES)).stdout;
+    const version = id && (await run(repoRoot, ['cat-file', 'blob', id], BYTES)).stdout;
+    const text = isDocument ? withLineEndsOf(texts[0] ?? version, version) : version;
     await writeFile(file, text, BYTES);
     files.push(file);
     texts.push(text);

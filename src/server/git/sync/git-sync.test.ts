@@ -263,6 +263,8 @@ describe('with new commits on the remote', () => {
     ['added to a row', '- a\n', '- a\n  - 1\n', '- a\n  - 2\n', '- a\n  - 1\n  - 2\n'],
     ['brought together by hand', 'a\n', 'a\n\n1\n', 'a\n\n1\n\n2\n', 'a\n\n1\n\n2\n'],
     ['added to a table', '|0|\n', '|0|\n|1|\n', '|0|\n|2|\n', '|0|\n|1|\n|2|\n'],
+    ['wrote, one on Windows', 'a\n\nb\n', 'a\r\n\r\nb\r\n', '1\n\nb\n', '1\r\n\r\nb\r\n'],
+    ['wrote, one elsewhere', 'a\r\n\r\nb\r\n', '1\r\n\r\nb\r\n', 'a\n\n2\n', '1\r\n\r\n2\r\n'],
   ])('joins rows that two people %s', async (_case, before, theirs, mine, joined) => {
     const { user, colleague } = await useGitFixture({ files: { 'a.md': before } });
     await colleague.publish({ 'a.md': theirs });

@@ -1,6 +1,7 @@
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
@@ -194,8 +195,14 @@ async function unstage(
   await stageVersions(run, versions);
 }
 
-/** Commits the selected files, and leaves out whatever else is staged, also while the hooks run. */
-export async function commitSelection(run: SyncRun, preparation: SyncPreparation): Promise<void> {
+/**
+ * Commits the selected files, and leaves out whatever else is staged, also while the hooks run. Answers
+ * false where Git listed them only for the line ends with which an agent saved them.
+ */
+export async function commitSelection(
+  run: SyncRun,
+  preparation: SyncPreparation,
+): Promise<boolean> {
   const { worktree } = preparation;
   const [found] = await Promise.all([
     readIndex(run),
@@ -221,5 +228,6 @@ export async function commitSelection(run: SyncRun, preparation: SyncPreparation
     await discardFolder(folder);
   }
   // The index stays as it is now: each further sync would find what was staged in it, and fail, too.
-  if (!isCommitted) throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
+  if (isCommitted || isDeepStrictEqual(staged, found)) return isCommitted;
+  throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));
 }

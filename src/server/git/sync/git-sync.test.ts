@@ -776,6 +776,15 @@ describe('while others work on', () => {
     expect(await user.git('status', '--porcelain')).toBe('');
   });
 
+  test('a file that an agent on Windows saved with other line ends alone stops no sync', async () => {
+    const { user } = await useGitFixture({ files: { 'a.md': 'one\n' } });
+    await user.git('config', 'core.autocrlf', 'true');
+    await user.write('a.md', 'one\r\n');
+    const publishedHead = await user.git('rev-parse', 'HEAD');
+    expect(await sync(user, { allChanges: true })).toMatchObject({ ok: true, publishedHead });
+    expect(await user.git('status', '--porcelain')).toBe('');
+  });
+
   test.each(['add', 'merge-tree', 'push'])(
     'a branch switched before "%s" gets no commit of the sync',
     async (command) => {

@@ -42,12 +42,10 @@ async function hasRemainingChanges(run: SyncRun): Promise<boolean> {
 /** Commits the selection; without one, an earlier sync's commit waits to be published. */
 async function commitNewChanges(run: SyncRun, preparation: SyncPreparation): Promise<string> {
   const { head } = preparation.worktree;
-  if (run.files.length === 0) {
-    await assertHeadUnmoved(run, head);
-    return head;
-  }
-  await commitSelection(run, preparation);
-  return ownCommit(run, head);
+  const isCommitted = run.files.length > 0 && (await commitSelection(run, preparation));
+  if (isCommitted) return ownCommit(run, head);
+  await assertHeadUnmoved(run, head);
+  return head;
 }
 
 /** Commits, and brings that together with what waits and what the remote has. */

@@ -14,6 +14,7 @@ import { isMarkdownPath } from '../repository/file-types.js';
 import { isMissingEntry, resolveMissingPath, resolveOpenablePath } from '../repository/paths.js';
 import type { BeforeWrite } from '../request-repository.js';
 import { localizedServerMessage } from '../server-messages.js';
+import { whenFree } from '../when-free.js';
 import { createQueue, queueWrite } from '../write-queue.js';
 import { documentConflict } from './create-document.js';
 import { hashSource } from './document-status.js';
@@ -121,7 +122,7 @@ async function saveDocument(
   };
   const { mtimeMs } = await queueWrite(absolutePath, async () => {
     // Another program may write between a look at the file and the next.
-    while (!(await replace())) earlier = await readReplaceable();
+    while (!(await whenFree(replace))) earlier = await readReplaceable();
     noteSave(repo.root, absolutePath, decodeDocument(earlier).text, source);
     return stat(absolutePath);
   });

@@ -171,8 +171,10 @@ async function renameWithReferences(
       const { file, earlier, content } = change;
       const document = relativeRepositoryPath(source.root, file);
       await resolveRegularFile(source.root, document, locale);
-      rewriteLinks(change, document, locale);
-      undo.unshift(async () => overwriteFile({ file, earlier: content, content: earlier }));
+      await rewriteLinks(change, document, locale);
+      undo.unshift(() =>
+        whenFree(() => overwriteFile({ file, earlier: content, content: earlier })),
+      );
     }
   } catch (error) {
     for (const step of undo) await step().catch(() => undefined);
@@ -180,9 +182,9 @@ async function renameWithReferences(
   }
 }
 
-function rewriteLinks(change: FileChange, document: string, locale: string): void {
+async function rewriteLinks(change: FileChange, document: string, locale: string): Promise<void> {
   try {
-    if (overwriteFile(change)) return;
+    if (await whenFree(() => overwriteFile(change))) return;
   } catch (cause) {
     if (!['EACCES', 'EPERM'].includes(textProperty(cause, 'code'))) throw cause;
     throw operationError('file_link_protected', locale, { path: document, cause });

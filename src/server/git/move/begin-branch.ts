@@ -22,7 +22,7 @@ function entryInTheWay(repoRoot: string, file: string): string[] {
 }
 
 /** Git replaces ignored files without a word, and theirs is the only copy. */
-async function assertNothingIgnored(
+export async function assertNothingIgnored(
   repoRoot: string,
   found: readonly string[],
   run: GitCommandRunner,

@@ -3,7 +3,6 @@ import {
   linkSync,
   lstatSync,
   mkdirSync,
-  readdirSync,
   readlinkSync,
   renameSync,
   rmdirSync,
@@ -93,14 +92,8 @@ function makeFolder(repoRoot: string, file: string): void {
   if (!found) mkdirSync(path.join(repoRoot, folder));
 }
 
-/** Where letter case or accents tell no names apart, a document of the user may stand there. */
-function takenPlace(target: string, file: string): NoPlaceError {
-  const isListed = readdirSync(path.dirname(target)).includes(path.basename(target));
-  return new NoPlaceError(isListed ? 'ignoredName' : 'sameName', file);
-}
-
 function placeNewFile(incoming: string, target: string, file: string): void {
-  if (entryStatus(target)) throw takenPlace(target, file);
+  if (entryStatus(target)) throw new NoPlaceError('ignoredName', file);
   // A second name for a link is, on some systems, one for the file that it leads to.
   if (lstatSync(incoming).isSymbolicLink()) return renameSync(incoming, target);
   try {

@@ -87,6 +87,19 @@ test.each([
   await expectNothingMoved(user, head);
 });
 
+test.each([
+  ['private.md', 'ignoredName'],
+  ['plan.md', 'sameName'],
+])(
+  'what to do with %s in the place of a new file depends on whether Git ignores it',
+  async (file, kind) => {
+    const { user, commit } = await behindClone({ [file]: 'theirs\n' });
+    await user.write(file, 'mine\n');
+    const move = await fastForward({ repoRoot: user.root, commit });
+    expect(move).toMatchObject({ error: { conflict: { kind, files: file } } });
+  },
+);
+
 test.each(['a.md', 'b.md'])(
   'a file saved in the second of the last look at it keeps its text when others changed %s',
   async (incoming) => {

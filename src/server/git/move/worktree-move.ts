@@ -6,6 +6,7 @@ import { branchCommit, readCheckout } from '../git-branch.js';
 import { type GitCommandRunner, type GitRunner, runGitCommand } from '../git-command.js';
 import { failedAt } from '../git-step.js';
 import { hideFiles } from '../hidden-files.js';
+import { assertNothingIgnored } from './begin-branch.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
 import {
   assertUndisturbed,
@@ -15,7 +16,12 @@ import {
   takeBack,
 } from './file-moves.js';
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
-import { type IncomingFiles, unreadableFiles, writeIncomingFiles } from './incoming-files.js';
+import {
+  type IncomingFiles,
+  NoPlaceError,
+  unreadableFiles,
+  writeIncomingFiles,
+} from './incoming-files.js';
 import { type IndexLock, lockIndex } from './index-lock.js';
 import { keepLateWords } from './late-words.js';
 import { assertFilesUnchanged, prepareIndexes } from './move-indexes.js';
@@ -168,6 +174,16 @@ async function discardMove(
   await removeMoveFolder(repoRoot, folder.path);
 }
 
+/** Where letter case or accents tell no names apart, a document that Git knows may stand in a new file's place. */
+async function reasonOf(error: unknown, repoRoot: string, run: GitCommandRunner): Promise<unknown> {
+  if (!(error instanceof NoPlaceError) || error.conflict.kind !== 'ignoredName') return error;
+  const { files } = error.conflict;
+  return assertNothingIgnored(repoRoot, [files], run).then(
+    () => new NoPlaceError('sameName', files),
+    () => error,
+  );
+}
+
 async function moveWithin(
   move: WorktreeMove,
   folder: MoveFolder,
@@ -196,7 +212,9 @@ async function moveWithin(
     }
     return { ok: true, movedFiles };
   } catch (error) {
-    if (!(error instanceof NotTakenBackError)) return { ok: false, error, undone };
+    if (!(error instanceof NotTakenBackError)) {
+      return { ok: false, error: await reasonOf(error, repoRoot, run), undone };
+    }
     undone = false;
     return { ok: false, error: error.reason, undone };
   } finally {

@@ -1,21 +1,17 @@
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { discardFolder } from '../when-free.js';
+import { withTemporaryFolder } from './temporary-folder.js';
 
 /** Hands Git a text in a file, since a command line holds only so much. */
-export async function withTextFile<Result>(
+export function withTextFile<Result>(
   text: string,
   use: (file: string) => Promise<Result>,
 ): Promise<Result> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-git-text-'));
-  try {
+  return withTemporaryFolder(async (folder) => {
     const file = path.join(folder, 'text');
     await writeFile(file, text);
-    return await use(file);
-  } finally {
-    await discardFolder(folder);
-  }
+    return use(file);
+  });
 }
 
 /** The options that make Git read its path arguments from a file, separated by NUL; "-" is its input. */

@@ -3,15 +3,14 @@
 // the blanks that only one side changed.
 // Nor do people see a conflict where both added rows to a list or a table of a document, or each changed
 // other ones, right beside each other.
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isMarkdownPath } from '../../../public/file-address.js';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { externalCommandExitCode, textProperty } from '../external-command.js';
-import { discardFolder } from '../when-free.js';
 import type { GitCommandRunner } from './git-command.js';
 import { runOnIndex } from './git-index.js';
+import { withTemporaryFolder } from './temporary-folder.js';
 
 export interface MergingRepository {
   readonly repoRoot: string;
@@ -129,15 +128,14 @@ async function mergeVersions(
  * Merges the files of a conflict in which people would see none. `listing` is all that "merge-tree -z"
  * said. Answers the tree with the merged files, or else the first file that is left to people.
  */
-export async function mergeHarmlessConflicts(
+export function mergeHarmlessConflicts(
   repository: MergingRepository,
   listing: string,
   files: readonly string[],
 ): Promise<{ readonly tree: string } | { readonly conflictingFile: string }> {
   const { repoRoot, run } = repository;
   const [tree = '', ...lines] = listing.split('\0');
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-conflicts-'));
-  try {
+  return withTemporaryFolder(async (folder) => {
     const merged: string[] = [];
     for (const file of files) {
       const version = (stage: 1 | 2 | 3) => {
@@ -162,7 +160,5 @@ export async function mergeHarmlessConflicts(
     await runOnIndex(index, ['read-tree', tree]);
     await runOnIndex(index, ['update-index', '-z', '--index-info'], merged);
     return { tree: (await runOnIndex(index, ['write-tree'])).trim() };
-  } finally {
-    await discardFolder(folder);
-  }
+  });
 }

@@ -1,14 +1,12 @@
-import { mkdtemp } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isExternalCommandExit, textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { discardFolder } from '../../when-free.js';
 import { queueWrite } from '../../write-queue.js';
 import type { GitCommandRunner } from '../git-command.js';
 import { resetIndex } from '../git-index.js';
 import { firstNames } from '../git-merge-tree.js';
+import { withTemporaryFolder } from '../temporary-folder.js';
 import { keepIgnored, listIgnoredFiles } from './ignored-files.js';
 import { NoPlaceError } from './incoming-files.js';
 
@@ -54,16 +52,13 @@ export async function beginBranch(
   await assertNothingIgnored(repoRoot, inTheWay, run);
   const present = path.join(worktreeGitFolder(repoRoot), 'index');
   const ignored = await listIgnoredFiles({ repoRoot, run, indexPath: present });
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-begin-'));
-  try {
+  await withTemporaryFolder(async (folder) => {
     const next = { repoRoot, run, indexPath: path.join(folder, 'index') };
     // Of files that it shall not look for on the disk, Git reads the rules out of the index.
     const skipped = files.filter((file) => path.posix.basename(file) === '.gitignore');
     await resetIndex(next, commit, { assumedUnchanged: [], takenOut: [], skipped });
     await keepIgnored(next, ignored);
-  } finally {
-    await discardFolder(folder);
-  }
+  });
   const merge = () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
   await queueWrite(repoRoot, merge).catch((error: unknown) => {
     if (!/would be overwritten by merge/.test(textProperty(error, 'stderr'))) throw error;

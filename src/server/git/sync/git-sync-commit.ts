@@ -1,11 +1,8 @@
-import { mkdtemp } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { RepositoryChange } from '../../../types/git.js';
 import { entryStatus } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { discardFolder } from '../../when-free.js';
 import { addAll, allBut, isReadable } from '../git-add-all.js';
 import { KEEP_LOGS } from '../git-branch.js';
 import { type GitRunner, literalPath } from '../git-command.js';
@@ -14,6 +11,7 @@ import { pathsWithOrigins } from '../git-selection.js';
 import { normalizeGitPath } from '../git-status.js';
 import { refusal, runStep } from '../git-step.js';
 import { pathsFromFile, withTextFile } from '../git-text-file.js';
+import { withTemporaryFolder } from '../temporary-folder.js';
 import { commitMessageForContext, UTF8_MESSAGES } from './git-commit-message.js';
 import { assertNoGitOperationInProgress } from './git-preflight.js';
 import type { WorktreeCapture } from './git-sync-guard.js';
@@ -215,18 +213,14 @@ export async function commitSelection(
   await (isEverything ? stageEverything : stageSelected)(run, preparation);
 
   const staged = await readIndex(run);
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-commit-'));
-  let isCommitted: boolean;
-  try {
+  const isCommitted = await withTemporaryFolder(async (folder) => {
     const indexPath = path.join(folder, 'index');
     await copyIndex(path.join(worktreeGitFolder(run.repo.root), 'index'), indexPath);
-    isCommitted = await commitStaged(run, preparation, isEverything, indexPath);
-  } catch (error) {
+    return commitStaged(run, preparation, isEverything, indexPath);
+  }).catch(async (error: unknown) => {
     await unstage(run, worktree, found, staged).catch(() => undefined);
     throw error;
-  } finally {
-    await discardFolder(folder);
-  }
+  });
   // The index stays as it is now: each further sync would find what was staged in it, and fail, too.
   if (isCommitted || isDeepStrictEqual(staged, found)) return isCommitted;
   throw refusal('diff staged', gitSyncTranslator(run)('error.noStagedChanges'));

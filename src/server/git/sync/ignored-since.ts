@@ -1,15 +1,14 @@
 import { statSync } from 'node:fs';
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isExternalCommandExit } from '../../external-command.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
-import { discardFolder } from '../../when-free.js';
 import { queueGitOperation } from '../../write-queue.js';
 import { isReadable } from '../git-add-all.js';
 import { runOnIndex, takeOutOfIndex } from '../git-index.js';
 import { foldersOf } from '../hidden-files.js';
 import { readCommittedFile } from '../object-reader.js';
+import { withTemporaryFolder } from '../temporary-folder.js';
 import type { WorktreeCapture } from './git-sync-guard.js';
 import type { PublicationRun } from './git-sync-run.js';
 import { lastKeptCommit } from './waiting-commits.js';
@@ -61,24 +60,20 @@ async function ignoredFiles(
 }
 
 /** The same with the rules that a commit or tree holds. */
-async function ignoredIn(
+function ignoredIn(
   run: PublicationRun,
   version: string,
   files: readonly string[],
   savedBeforeMs?: number,
 ): Promise<ReadonlyMap<string, string>> {
-  const { root } = run.repo;
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-rules-'));
-  try {
+  return withTemporaryFolder(async (folder) => {
     for (const place of new Set(['', ...files.flatMap(foldersOf)])) {
       await mkdir(path.join(folder, place), { recursive: true });
-      const rules = await readCommittedFile(root, version, `${place}.gitignore`);
+      const rules = await readCommittedFile(run.repo.root, version, `${place}.gitignore`);
       await writeFile(path.join(folder, place, '.gitignore'), rules ?? '');
     }
-    return await ignoredFiles(run, files, folder, savedBeforeMs);
-  } finally {
-    await discardFolder(folder);
-  }
+    return ignoredFiles(run, files, folder, savedBeforeMs);
+  });
 }
 
 /** The same with the rules as they were when the branch got its last commit. */
@@ -117,15 +112,12 @@ export async function withoutPrivate(
   // Somebody may have added a file on purpose that was ignored before.
   const before = await ignoredIn(run, ours, ignored, 0);
   const files = ignored.filter((file) => deletedThere.has(file) || !before.has(file));
-  const folder = await mkdtemp(path.join(tmpdir(), 'corvane-private-'));
-  try {
+  return withTemporaryFolder(async (folder) => {
     const index = { repoRoot: root, indexPath: path.join(folder, 'index'), run: run.commandRunner };
     await runOnIndex(index, ['read-tree', tree]);
     await takeOutOfIndex(index, files);
     return (await runOnIndex(index, ['write-tree'])).trim();
-  } finally {
-    await discardFolder(folder);
-  }
+  });
 }
 
 /**

@@ -1,4 +1,4 @@
-import { type Hunk, stretchBetween } from './document-changes.js';
+import { type Hunk, stretchBetween } from './hunks.js';
 import { isComparable, likeness, lineChangesBetween, wordsOf } from './line-changes.js';
 
 type Lines = readonly string[];

@@ -1,7 +1,8 @@
 import { type Conflict, conflictsIn, withConflicts, withoutConflicts } from './conflict-marks.js';
-import { hunksBetween, withLineFeeds } from './document-changes.js';
+import { withLineFeeds } from './document-changes.js';
 import { firstWhere } from './first-where.js';
 import type { LineStretch } from './found-lines.js';
+import { hunksBetween } from './hunks.js';
 import { lineChangesBetween } from './line-changes.js';
 
 type Lines = readonly string[];

@@ -1,4 +1,4 @@
-import { type Hunk, hunksBetween, partedAtLinesThatStayed } from './document-changes.js';
+import { type Hunk, hunksBetween, partedAtLinesThatStayed } from './hunks.js';
 
 type Lines = readonly string[];
 type Words = readonly string[];

@@ -1,5 +1,6 @@
 import type { ViewMode } from '../src/types/preferences.js';
-import { stretchBetween, withLineFeeds } from './document-changes.js';
+import { withLineFeeds } from './document-changes.js';
+import { stretchBetween } from './hunks.js';
 import { createTranslator, type LanguageTag } from './i18n.js';
 import { WORKBENCH_MESSAGES } from './workbench-locales.js';
 

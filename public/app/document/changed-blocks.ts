@@ -1,6 +1,6 @@
 // After an edit nearly all blocks of a document have the markup that they had, but for the numbers of
 // their lines. This finds the few others.
-import { hunksBetween } from '../../document-changes.js';
+import { hunksBetween } from '../../hunks.js';
 
 const BLOCK = '<div class="source-block" data-source-start="';
 const BLOCK_BEGIN = new RegExp(`(?=${BLOCK})`);

@@ -1,5 +1,5 @@
 import type { ChangeSet } from '@codemirror/state';
-import { stretchBetween } from '../../../public/document-changes.js';
+import { stretchBetween } from '../../../public/hunks.js';
 import type { TextRange } from '../../types/source-lines.js';
 
 /** A stretch of a text and what takes its place. */

@@ -1,4 +1,4 @@
-import { hunksBetween } from '../../../public/document-changes.js';
+import { hunksBetween } from '../../../public/hunks.js';
 
 interface ChangedWords {
   readonly deleted: number;

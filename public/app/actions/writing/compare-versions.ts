@@ -1,6 +1,7 @@
 import type { DocumentPayload } from '../../../../src/types/documents.js';
 import { createElement } from '../../../create-element.js';
-import { stretchBetween, withLineFeeds } from '../../../document-changes.js';
+import { withLineFeeds } from '../../../document-changes.js';
+import { stretchBetween } from '../../../hunks.js';
 import { joinTexts } from '../../../joined-texts.js';
 import { closeAppDialog, showAppDialog } from '../../core/dialog.js';
 import { untilNobodyIsDisturbed } from '../../core/page-cover.js';

@@ -1,7 +1,7 @@
 import { parseDelimitedRecords } from '../../../../src/content/delimited-data.js';
 import { visualLength } from '../../../../src/content/tables/column-layout.js';
 import { createElement } from '../../../create-element.js';
-import { hunksBetween } from '../../../document-changes.js';
+import { hunksBetween } from '../../../hunks.js';
 import { t } from '../../core/start-values.js';
 import { fillAsNeeded, fillFurther } from './late-content.js';
 import { readonlyMessage } from './messages.js';

@@ -1,4 +1,4 @@
-import { stretchBetween } from '../../../document-changes.js';
+import { stretchBetween } from '../../../hunks.js';
 
 /**
  * Gives the text of a shown preview what the next one has, so that a log that grows keeps what the

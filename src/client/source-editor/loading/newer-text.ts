@@ -1,4 +1,4 @@
-import { hunksBetween } from '../../../../public/document-changes.js';
+import { hunksBetween } from '../../../../public/hunks.js';
 import { lineChangesBetween } from '../../../../public/line-changes.js';
 import { minimalDocumentChange, type TextReplacement } from '../text-changes.js';
 

@@ -16,8 +16,10 @@ export function remoteBranchRef(branch: string): string {
   return `refs/remotes/origin/${branch}`;
 }
 
-/** After a lost connection a remote may take requests and never answer. */
-const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=60'];
+/** After a lost connection a remote may take requests and never answer: over HTTP Git waits only so long. */
+export function silenceLimit(seconds: number): readonly string[] {
+  return ['-c', 'http.lowSpeedLimit=1', '-c', `http.lowSpeedTime=${seconds}`];
+}
 
 /** Without this Git is silent while a few large pictures come in, whatever it was asked to tell. */
 const TELL_ALL = ['-c', 'fetch.unpackLimit=1'];
@@ -51,7 +53,7 @@ export async function fetchBranch(
   const refspec = `+refs/heads/${branch}:${remoteBranchRef(branch)}`;
   // Submodules have remotes of their own, and one out of reach would fail the whole.
   const options = ['--progress', '--no-tags', '--no-recurse-submodules'];
-  const settings = [...SILENCE_LIMIT, ...TELL_ALL, ...KEEP_LOGS];
+  const settings = [...silenceLimit(60), ...TELL_ALL, ...KEEP_LOGS];
   const args = [...settings, 'fetch', ...options, 'origin', refspec];
   const fetch = () => withoutRemains(root, () => gitRunner(root, args));
   try {

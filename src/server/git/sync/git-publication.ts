@@ -6,6 +6,7 @@ import {
   isAncestor,
   remoteBranchRef,
   reportsMissingRemoteBranch,
+  silenceLimit,
 } from '../git-branch.js';
 import type { GitRunner } from '../git-command.js';
 import { parseGitOid } from '../git-immutable-snapshot.js';
@@ -118,9 +119,6 @@ export async function verifyRemotePublication(
   throw refusal('verify publication', translate('error.remoteMissingCommit', { branch }));
 }
 
-/** A lost connection is silent for good, and a remote only while its hooks look at what came. */
-const SILENCE_LIMIT = ['-c', 'http.lowSpeedLimit=1', '-c', 'http.lowSpeedTime=120'];
-
 /**
  * Pushes a commit by its id, so that commits made meanwhile do not travel along, and only to the remote
  * branch as it was fetched: one that was deleted there since is not made again.
@@ -143,7 +141,8 @@ export async function pushCommit(
   // With no id in front Git would delete the remote branch.
   const refspec = `${parseGitOid(commit)}:${target}`;
   try {
-    const push = [...SILENCE_LIMIT, 'push', '--progress', ...lease, 'origin', refspec];
+    // A remote is silent, too, while its hooks look at what came.
+    const push = [...silenceLimit(120), 'push', '--progress', ...lease, 'origin', refspec];
     await git(repo.root, push);
   } catch (error) {
     if (isMirrored) {

@@ -18,7 +18,6 @@ import {
 import { renderTree } from '../sidebar/tree.js';
 import { flushWorkbenchSessionPreference } from './leave-page.js';
 import { resetRemoteSyncPolling } from './publishing/remote-check.js';
-import { reloadPage } from './writing/resume-writing.js';
 import { saveWholePage } from './writing/save.js';
 
 export function applyAppearancePreferences(preferences: unknown): void {
@@ -49,7 +48,7 @@ async function reloadInOtherLanguage(): Promise<void> {
     return;
   }
   flushWorkbenchSessionPreference();
-  reloadPage();
+  window.location.reload();
 }
 
 /** The user saved the settings of the desktop app. Another language needs another page. */

@@ -7,7 +7,6 @@ import { requestJson } from '../core/requests.js';
 import { t } from '../core/start-values.js';
 import { state } from '../core/state.js';
 import { showCopyToast } from '../core/toast.js';
-import { reloadPage } from './writing/resume-writing.js';
 import { saveWholePage } from './writing/save.js';
 
 const TOOL_STATUS_CHECK_INTERVAL_MS = 30_000;
@@ -53,7 +52,7 @@ async function restartToolAfterUpdate(): Promise<void> {
     // People type on while the server starts.
     await untilNobodyIsDisturbed(0);
     await saveWholePage();
-    reloadPage();
+    window.location.reload();
   } catch {
     state.toolRestartInFlight = false;
     showCopyToast(t('toast.toolUpdateFailed'));

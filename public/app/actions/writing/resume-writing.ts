@@ -52,11 +52,6 @@ export function rememberPresentPlace(): void {
   }
 }
 
-export function reloadPage(): void {
-  rememberPresentPlace();
-  window.location.reload();
-}
-
 /** An address that somebody opens leads elsewhere than the page before it. */
 function isLoadedAnew(): boolean {
   const [load] = performance.getEntriesByType('navigation');

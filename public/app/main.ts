@@ -13,10 +13,10 @@ import {
   loadWorktrees,
 } from './actions/refresh-repository.js';
 import { restoreWorkbenchSessionForCurrentRepo } from './actions/restore-session.js';
+import { resumePlace } from './actions/resume-place.js';
 import { offerSaving } from './actions/save-for-app.js';
 import { setMode } from './actions/set-mode.js';
 import { showStartupError } from './actions/show-no-document.js';
-import { resumeWriting } from './actions/writing/resume-writing.js';
 import { documentUrl } from './core/current-document.js';
 import { elements } from './core/elements.js';
 import { apiUrl, dropEarlyResponses, requestEarly } from './core/requests.js';
@@ -96,6 +96,6 @@ focusRestoredTreeItem();
 if (state.mode === 'preview' && document.activeElement === document.body) {
   focusActiveDocumentSurface();
 }
-resumeWriting().catch(() => undefined);
+resumePlace().catch(() => undefined);
 guardPageHistory();
 if (state.canEdit) whenIdle(preloadEditor);

@@ -5,7 +5,7 @@ import { state } from '../core/state.js';
 import { hasEarlyWords } from '../document/early-keys.js';
 import { commitOpenCell } from '../editing/editor-host.js';
 import { captureActiveDocumentLocation } from '../tabs/tab-state.js';
-import { rememberPresentPlace } from './writing/resume-writing.js';
+import { rememberPresentPlace } from './resume-place.js';
 import { syncSourceToDisk, writeRequest } from './writing/save.js';
 
 /** Writes at once, for a page that is about to go. */

@@ -1,13 +1,13 @@
 // A page that is loaded anew lets its writer or reader go on where they were. The stored session is that
 // of all windows, and has the places of the one that went last.
-import type { TextRange } from '../../../../src/types/source-lines.js';
-import { elements } from '../../core/elements.js';
-import { state } from '../../core/state.js';
-import { showScrollTop } from '../../document/place.js';
-import { isEditingModeName } from '../../document/view-mode.js';
-import { ensureSourceEditor } from '../../editing/editor-host.js';
-import { readersScrollTop } from '../../tabs/tab-state.js';
-import { setMode } from '../set-mode.js';
+import type { TextRange } from '../../../src/types/source-lines.js';
+import { elements } from '../core/elements.js';
+import { state } from '../core/state.js';
+import { showScrollTop } from '../document/place.js';
+import { isEditingModeName } from '../document/view-mode.js';
+import { ensureSourceEditor } from '../editing/editor-host.js';
+import { readersScrollTop } from '../tabs/tab-state.js';
+import { setMode } from './set-mode.js';
 
 const STORAGE_KEY = 'tessen-writing-place';
 
@@ -59,7 +59,7 @@ function isLoadedAnew(): boolean {
   return load instanceof PerformanceNavigationTiming && load.type !== 'navigate';
 }
 
-export async function resumeWriting(): Promise<void> {
+export async function resumePlace(): Promise<void> {
   const place: ReadingPlace | WritingPlace | null = JSON.parse(
     sessionStorage.getItem(STORAGE_KEY) ?? 'null',
   );

@@ -1,4 +1,4 @@
-import type { EditorState, Extension, Line, Range, Text } from '@codemirror/state';
+import type { EditorState, Extension, Line, Range } from '@codemirror/state';
 import {
   Decoration,
   type DecorationSet,
@@ -7,16 +7,14 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
-import type { Tree } from '@lezer/common';
 import type { TextRange } from '../../../types/source-lines.js';
 import type { LiveSection } from '../previews/live-blocks.js';
 import { editedPositions, livePreviews, previewLineNumbers } from '../previews/live-previews.js';
 import { previewEntry } from '../previews/preview-entry.js';
-import { isGap, isQuote, treeUpTo, withParents } from '../text-structure.js';
+import { isGap, treeUpTo } from '../text-structure.js';
 import { editedLinesFollowPresses, editedSelection } from './edited-selection.js';
 import { headingNumbersAreLevel } from './live-heading-numbers.js';
 import {
-  beginsFromRight,
   hangingOf,
   LIST_MARKER_CLASS,
   liveClassForLine,
@@ -26,10 +24,10 @@ import {
   liveMdxComponentForLine,
   type LiveVisualRange,
   liveVisualRangesForLine,
-  RIGHT_TO_LEFT,
 } from './live-lines.js';
 import { liveEditingSuppression } from './live-suppression.js';
 import { HiddenTextWidget, LiveListMarkerWidget } from './live-widgets.js';
+import { RIGHT_TO_LEFT, runsFromRight } from './text-direction.js';
 
 type Surroundings = Pick<LiveLineContext, 'inFrontmatter' | 'inCodeBlock' | 'inMdxComponent'>;
 
@@ -86,13 +84,6 @@ function markDecoration({ className, attributes }: LiveInlineRange, line: number
 const smallText = Decoration.mark({});
 
 const fromTheRight = Decoration.line({ attributes: { dir: 'rtl' } });
-
-/** A paragraph or list has all of its lines on the side where it begins, as on the page. */
-function runsFromRight(doc: Text, tree: Tree, { from, text }: Line): boolean {
-  const around = [...withParents(tree.resolveInner(from + text.search(/\S/), 1))];
-  const block = around.findLast((node) => node.parent && !isQuote(node));
-  return beginsFromRight(doc.lineAt(block?.from ?? from).text);
-}
 
 const hidden = Decoration.replace({ widget: new HiddenTextWidget() });
 

@@ -39,21 +39,12 @@ const LIST_ITEM = /^(\s*)([-*+]|\d+\.)\s+/;
 const RULE = /^\s{0,3}([-*_])\1{2,}\s*$/;
 const FRONTMATTER_FIELD = /^([\w-]+):(\s*)(\S.*)$/;
 
-/** Hebrew, and Arabic with its relatives. */
-export const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
-/** The one in the box of a done task is none. */
-const FIRST_LETTER = /^(?:[xX]\]|\P{L})*(\p{L})/u;
-
 /** Escaped characters and inline code, whose marks are text. */
 const LITERAL = /\\[\\`*_[\]]|(?<!`)(`+)(?!`)(.*?[^`])\1(?!`)/g;
 const STRONG = [/(\*\*)([^*]+)\*\*/g, /(__)([^_]+)__/g];
 /** Brackets without a destination are taken, too: else each "[" before them would be tried. */
 const LINK = /\[([^\]]+)(?:\](?:\(((?:\\.|[^()\\]|\([^()]*\))+)\))?|$)/g;
 const LINK_TITLE = /(?<!\s)\s+(?:"[^"]*"|'[^']*'|\([^()]*\))\s*$/;
-
-export function beginsFromRight(text: string): boolean {
-  return RIGHT_TO_LEFT.test(FIRST_LETTER.exec(text)?.[1] ?? '');
-}
 
 /** The marks of a fence; backticks further on in the line make it inline code. */
 export function fenceOf(text: string): string | null {

@@ -3,7 +3,7 @@ import { enhanceImageLoadStates } from '../../../../public/image-preview.js';
 import { renderMarkdown } from '../../../content/markdown/renderer.js';
 import type { MarkdownRenderOptions } from '../../../types/documents.js';
 import { closestElement } from '../closest-element.js';
-import { beginsFromRight } from '../lines/live-lines.js';
+import { beginsFromRight } from '../lines/text-direction.js';
 import type { LiveComponentInteraction, LiveTableInteraction } from '../live-context.js';
 import type { LivePreviewBlock } from './live-blocks.js';
 

@@ -1,5 +1,5 @@
 import { createTranslator, type LanguageTag, messageCatalog } from '../../../public/i18n.js';
-import type { Conflict } from './git-merge-tree.js';
+import type { Conflict } from './conflict.js';
 
 const CONFLICT_MESSAGES = messageCatalog({
   merge: ['Merge remote changes', '合并远端修改'],

@@ -6,7 +6,7 @@ import {
   textProperty,
 } from '../external-command.js';
 import { conflictHelp } from './conflict-help.js';
-import { conflictOf, isMergeConflict } from './git-merge-tree.js';
+import { conflictOf, isMergeConflict } from './conflict.js';
 import { stepOf } from './git-step.js';
 import { NoPlaceError } from './move/incoming-files.js';
 import {

@@ -1,9 +1,10 @@
 import path from 'node:path';
 import { entryStatus } from '../repository/entry-types.js';
+import { type Conflict, conflictOf, isMergeConflict } from './conflict.js';
 import { addAll, allBut, pathsToLeaveOut } from './git-add-all.js';
 import { type GitCommandRunner, runGitCommand } from './git-command.js';
 import { mark, readPrivateFiles, runOnIndex, takeOutOfIndex } from './git-index.js';
-import { type Conflict, conflictOf, isMergeConflict, mergeTrees } from './git-merge-tree.js';
+import { mergeTrees } from './git-merge-tree.js';
 import { pathsFromFile } from './git-text-file.js';
 
 /** A worktree with all its uncommitted changes, recorded as a commit that no ref names. */

@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
+import type { Conflict } from '../conflict.js';
 import type { GitCommandRunner } from '../git-command.js';
-import type { Conflict } from '../git-merge-tree.js';
 
 type EntryKind = 'none' | 'file' | 'submodule';
 

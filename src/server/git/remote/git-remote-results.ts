@@ -13,8 +13,8 @@ import type {
 import type { RepositoryInfo } from '../../../types/repository.js';
 import { agentPrompt } from '../agent-prompt.js';
 import { conflictHelp } from '../conflict-help.js';
+import type { Conflict } from '../conflict.js';
 import { commandErrorText } from '../git-error-text.js';
-import type { Conflict } from '../git-merge-tree.js';
 import { type GitStep, stepOf } from '../git-step.js';
 import { NoPlaceError } from '../move/incoming-files.js';
 import type { MessageLanguage } from '../sync/git-sync-messages.js';

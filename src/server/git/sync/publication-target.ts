@@ -8,7 +8,7 @@ import { gitSyncTranslator, type MessageLanguage } from './git-sync-messages.js'
 /** One publication of the branch that is checked out. */
 export interface PublicationContext extends MessageLanguage {
   readonly repo: Pick<RepositoryInfo, 'root' | 'branch'>;
-  /** Whether somebody agreed that the origin gets this branch. */
+  /** False where somebody is to be asked first whether the origin gets this branch. */
   readonly createsBranch: boolean;
 }
 

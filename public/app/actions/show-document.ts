@@ -10,10 +10,7 @@ import { pathBasename } from '../core/paths.js';
 import { persistWorkbenchSession } from '../core/session.js';
 import { state } from '../core/state.js';
 import { dropGivenUpText, recordTakenBack } from '../core/unsaved-text.js';
-import {
-  documentChangeModelForDocument,
-  refreshDocumentChangePresentation,
-} from '../document/change-marks.js';
+import { refreshDocumentChangePresentation } from '../document/change-marks.js';
 import { hideChartTooltips, renderDocumentContent } from '../document/content.js';
 import { updateDocumentActions } from '../document/document-actions.js';
 import { hideNoDocumentSurface } from '../document/empty-state.js';
@@ -24,6 +21,7 @@ import {
   setSelectedLines,
   showSelectedLines,
 } from '../document/line-selection.js';
+import { documentChangeModelForDocument } from '../document/numbered-changes.js';
 import { keepPlace, keepReadersKeys, showPlace, showScrollTop } from '../document/place.js';
 import { updateSourceSyncStatus } from '../document/save-status.js';
 import { showDocumentInEditor } from '../editing/editor-host.js';

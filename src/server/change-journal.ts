@@ -7,7 +7,7 @@ import { textProperty } from './external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from './file-changes.js';
 import { isProcessAlive } from './process-alive.js';
 import { readAll } from './read-all.js';
-import { entryStatus } from './repository/entry-types.js';
+import { entryStatus, isSameEntry } from './repository/entry-types.js';
 import { worktreeGitFolder } from './repository/head-files.js';
 import { ifAvailable, isExistingEntry } from './repository/paths.js';
 import { whenFree } from './when-free.js';
@@ -225,7 +225,7 @@ async function finishMove(from: string, to: string): Promise<boolean> {
   const target = entryStatus(to);
   if (!source) return target !== null;
   if (!target) return moveExclusively(from, to);
-  if (source.ino !== target.ino || source.dev !== target.dev) return false;
+  if (!isSameEntry(from, to)) return false;
   // Where letter case is ignored, both names may be the one that the file has.
   if (from.toLowerCase() === to.toLowerCase()) await rename(from, to);
   else await unlink(from);

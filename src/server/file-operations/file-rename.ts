@@ -1,4 +1,3 @@
-import { lstatSync, type Stats } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import path from 'node:path';
 import type { FileRenamePreview } from '../../types/file-operations.js';
@@ -8,7 +7,7 @@ import { textProperty } from '../external-command.js';
 import { type FileChange, moveExclusively, overwriteFile } from '../file-changes.js';
 import type { GitRunner } from '../git/git-command.js';
 import { hashFile } from '../hashes.js';
-import { entryStatus } from '../repository/entry-types.js';
+import { entryIdentity, entryStatus, isSameEntry } from '../repository/entry-types.js';
 import { relativeRepositoryPath } from '../repository/paths.js';
 import { whenFree } from '../when-free.js';
 import { queueWrite } from '../write-queue.js';
@@ -52,20 +51,15 @@ interface InspectedRename {
   readonly keepPrivate: () => Promise<void>;
 }
 
-function isSameEntry(left: Stats, right: Stats): boolean {
-  return left.dev === right.dev && left.ino === right.ino;
-}
-
 /** The move to a new path, where nothing may stand but the file itself. */
 function plannedMove(
-  { root, absolutePath: from, fileStat }: FileOperationEntry,
+  { root, absolutePath: from }: FileOperationEntry,
   targetPath: string,
   locale: string,
 ): FileMove {
   const to = path.join(root, targetPath);
-  const found = entryStatus(to);
-  if (!found) return { from, to, isSameEntry: false };
-  if (isSameEntry(found, fileStat) && from.toLowerCase() === to.toLowerCase()) {
+  if (!entryStatus(to)) return { from, to, isSameEntry: false };
+  if (isSameEntry(from, to) && from.toLowerCase() === to.toLowerCase()) {
     return { from, to, isSameEntry: true };
   }
   throw operationError('file_target_conflict', locale, { path: targetPath });
@@ -147,12 +141,9 @@ export async function renameRepositoryFile({
 
 /** A file with two names gets its new text once, or it would count as changed by somebody else. */
 function uniqueFiles(root: string, documents: readonly ReferencePlanFile[]): ReferencePlanFile[] {
-  const seen = new Set<string>();
+  const seen = new Set<string | null>();
   return documents.filter((document) => {
-    // Windows numbers its files with more digits than a plain number holds.
-    const options = { bigint: true, throwIfNoEntry: false } as const;
-    const { dev, ino } = lstatSync(path.join(root, document.path), options) ?? {};
-    const identity = `${dev}:${ino}`;
+    const identity = entryIdentity(path.join(root, document.path));
     return !seen.has(identity) && seen.add(identity);
   });
 }

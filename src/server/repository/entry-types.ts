@@ -27,6 +27,19 @@ export function visibleStatus(absolutePath: string): Stats | null {
   }
 }
 
+/** The same for all names of an entry; null without one. */
+export function entryIdentity(absolutePath: string): string | null {
+  // Windows numbers its files with more digits than a plain number holds.
+  const status = lstatSync(absolutePath, { bigint: true, throwIfNoEntry: false });
+  return status ? `${status.dev}:${status.ino}` : null;
+}
+
+/** Whether two names are of one entry, as where letter case is ignored. */
+export function isSameEntry(one: string, other: string): boolean {
+  const identity = entryIdentity(one);
+  return identity !== null && identity === entryIdentity(other);
+}
+
 /** What a folder holds; nothing when it cannot be listed. */
 function folderEntries(folder: string): ReadonlyMap<string, EntryType> {
   try {

@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { RepositoryChange } from '../../../types/git.js';
-import { entryStatus } from '../../repository/entry-types.js';
+import { entryStatus, isSameEntry } from '../../repository/entry-types.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
 import { addAll, allBut, isReadable } from '../git-add-all.js';
 import { KEEP_LOGS } from '../git-branch.js';
@@ -100,11 +100,6 @@ async function stageVersions(
   await run.commandRunner(run.repo.root, args, { environment, input: versions.join('') });
 }
 
-function isSameFile(root: string, one: string, other: string): boolean {
-  const [left, right] = [one, other].map((file) => entryStatus(path.join(root, file)));
-  return left?.ino !== undefined && left.ino === right?.ino;
-}
-
 /** Answers false where the selected files are as in the last commit. */
 async function commitStaged(
   run: SyncRun,
@@ -119,13 +114,16 @@ async function commitStaged(
     worktree.changes.filter(({ status }) => status !== 'deleted').map((change) => change.path),
   );
   const spellings = new Map(Array.from(selected, (name) => [name.toLowerCase(), name]));
+  const placeOf = (name: string) => path.join(run.repo.root, name);
   const isSelected = (file: StagedFile) => {
     const name = normalizeGitPath(file.path);
     // Who gave a file another name meanwhile did not choose to take it from everybody.
     if (selected.has(name)) return !(file.isDeleted && present.has(name));
     // Where the disk ignores letter case, Git adds a new file to the folder by the name that it has for that.
     const spelling = spellings.get(name.toLowerCase());
-    return !file.isDeleted && spelling !== undefined && isSameFile(run.repo.root, name, spelling);
+    return (
+      !file.isDeleted && spelling !== undefined && isSameEntry(placeOf(name), placeOf(spelling))
+    );
   };
   const staged = await stagedFiles(run, git);
   const others = staged.filter((file) => !isSelected(file));

@@ -5,7 +5,7 @@ import {
   isExternalCommandExit,
 } from '../external-command.js';
 import { currentWorktreeBranch } from '../repository/git-worktrees.js';
-import { type GitRunner, runGitCommand } from './git-command.js';
+import { gitConfirms, type GitRunner, runGitCommand } from './git-command.js';
 import { failedAt, runStep } from './git-step.js';
 import { withoutRemains } from './unfinished-packs.js';
 
@@ -149,19 +149,13 @@ export async function hasUpstreamBranch(
   }
 }
 
-export async function isAncestor(
+export function isAncestor(
   { root }: Worktree,
   ancestor: string,
   descendant: string,
   gitRunner: GitRunner,
 ): Promise<boolean> {
-  try {
-    await gitRunner(root, ['merge-base', '--is-ancestor', ancestor, descendant]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
+  return gitConfirms(gitRunner, root, ['merge-base', '--is-ancestor', ancestor, descendant]);
 }
 
 export interface CommitCounts {

@@ -1,6 +1,10 @@
 import { realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { externalCommandFailure, type ExternalCommandResult } from '../external-command.js';
+import {
+  externalCommandFailure,
+  type ExternalCommandResult,
+  isExternalCommandExit,
+} from '../external-command.js';
 import { executeTalking } from '../talking-command.js';
 
 /** Runs Git in a folder; rejects with an `ExternalCommandFailure`. */
@@ -100,6 +104,21 @@ export async function runGitCommand(
     });
   } catch (error) {
     throw await externalCommandFailure(error, 'git', args, cwd);
+  }
+}
+
+/** Asks Git what it answers by its exit status: 1 means no. */
+export async function gitConfirms(
+  gitRunner: GitRunner,
+  cwd: string,
+  args: readonly string[],
+): Promise<boolean> {
+  try {
+    await gitRunner(cwd, args);
+    return true;
+  } catch (error) {
+    if (isExternalCommandExit(error, 1)) return false;
+    throw error;
   }
 }
 

@@ -6,10 +6,9 @@ import {
   EXTERNAL_COMMAND_STATES,
   ExternalCommandOutputError,
   externalCommandState,
-  isExternalCommandExit,
   externalCommandOutput,
 } from '../external-command.js';
-import { type GitRunner, runGitCommand } from '../git/git-command.js';
+import { gitConfirms, type GitRunner, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
 import { pathExists } from './paths.js';
 
@@ -162,20 +161,6 @@ export function generatedDetachedBranchName(head: string, date = new Date()): st
   return `corvane/detached-${head.slice(0, 7) || 'unknown'}-${day}-${time}`;
 }
 
-async function branchExists(
-  repoRoot: string,
-  name: string,
-  gitRunner: GitRunner,
-): Promise<boolean> {
-  try {
-    await gitRunner(repoRoot, ['show-ref', '--verify', '--quiet', `refs/heads/${name}`]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
-}
-
 async function availableBranchName(
   repoRoot: string,
   base: string,
@@ -183,7 +168,8 @@ async function availableBranchName(
 ): Promise<string> {
   for (let attempt = 1; attempt <= PROTECTION_BRANCH_ATTEMPTS; attempt += 1) {
     const candidate = attempt === 1 ? base : `${base}-${attempt}`;
-    if (!(await branchExists(repoRoot, candidate, gitRunner))) return candidate;
+    const args = ['show-ref', '--verify', '--quiet', `refs/heads/${candidate}`];
+    if (!(await gitConfirms(gitRunner, repoRoot, args))) return candidate;
   }
   throw new Error('Could not allocate an Corvane protection branch name.');
 }

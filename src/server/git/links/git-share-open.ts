@@ -4,12 +4,11 @@ import {
   EXTERNAL_COMMAND_STATES,
   type ExternalCommandState,
   externalCommandState,
-  isExternalCommandExit,
   textProperty,
 } from '../../external-command.js';
 import { listGitWorktrees } from '../../repository/git-worktrees.js';
 import { fetchBranch, isAncestor, remoteBranchRef } from '../git-branch.js';
-import { type GitRunner, runGitCommand } from '../git-command.js';
+import { gitConfirms, type GitRunner, runGitCommand } from '../git-command.js';
 import { pathsWithOrigins } from '../git-selection.js';
 import { readRepositoryChanges } from '../git-status.js';
 import { fastForward } from '../move/fast-forward.js';
@@ -141,14 +140,8 @@ async function fetchSharedMain({
 
 /** What a rewritten branch has dropped is often on no disk but the sender's. */
 async function hasCommit(repoRoot: string, id: string, gitRunner: GitRunner): Promise<boolean> {
-  if (id === '') return false;
-  try {
-    await gitRunner(repoRoot, ['rev-parse', '--quiet', '--verify', `${id}^{commit}`]);
-    return true;
-  } catch (error) {
-    if (isExternalCommandExit(error, 1)) return false;
-    throw error;
-  }
+  const args = ['rev-parse', '--quiet', '--verify', `${id}^{commit}`];
+  return id !== '' && gitConfirms(gitRunner, repoRoot, args);
 }
 
 /** Tells whether a shared document can be opened here, or what has to happen first. */

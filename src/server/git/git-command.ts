@@ -13,6 +13,10 @@ export type GitRunner = (cwd: string, args: readonly string[]) => Promise<Extern
 /** The same, with variables and input of its own for one command: so Git works on another index. */
 export type GitCommandRunner = typeof runGitCommand;
 
+export interface GitOptions {
+  readonly gitRunner?: GitRunner | undefined;
+}
+
 interface GitCommandOptions {
   /** Variables for this one command, such as a private index. */
   readonly environment?: Readonly<Record<string, string>>;

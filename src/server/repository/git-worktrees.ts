@@ -8,13 +8,9 @@ import {
   externalCommandState,
   externalCommandOutput,
 } from '../external-command.js';
-import { gitConfirms, type GitRunner, runGitCommand } from '../git/git-command.js';
+import { gitConfirms, type GitOptions, type GitRunner, runGitCommand } from '../git/git-command.js';
 import { sha256 } from '../hashes.js';
 import { pathExists } from './paths.js';
-
-export interface GitOptions {
-  readonly gitRunner?: GitRunner | undefined;
-}
 
 type WorktreeBranch =
   | { readonly branch: string; readonly created: false }

@@ -5,14 +5,13 @@ import { HttpStatusError } from '../../http-status-error.js';
 import type { FileTypeInfo } from '../../types/files.js';
 import { ExternalCommandOutputError, textProperty } from '../external-command.js';
 import { gitCommandReportsMissingRepository, GitRepositoryNotFoundError } from '../git-errors.js';
-import { type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
+import { type GitOptions, type GitRunner, literalPath, runGitCommand } from '../git/git-command.js';
 import {
   extensionForPath,
   isMarkdownPath,
   openableFileTypeForPath,
   RAW_ASSET_EXTENSIONS,
 } from './file-types.js';
-import type { GitOptions } from './git-worktrees.js';
 
 export interface RepositoryPath {
   readonly absolutePath: string;

@@ -10,12 +10,12 @@ import type {
   WorktreeListPayload,
 } from '../../types/repository-payloads.js';
 import type { RepositoryInfo, WorktreeInfo } from '../../types/repository.js';
+import type { GitOptions } from '../git/git-command.js';
 import { canEditRequest } from '../http/access-checks.js';
 import { sendJoinedJson, sendJson } from '../http/answers.js';
 import { frontmatterFacetsPayload } from '../repository/frontmatter-facets.js';
 import { frontmatterFilterProfile } from '../repository/frontmatter-rules.js';
 import {
-  type GitOptions,
   listGitWorktrees,
   remainingWorktree,
   worktreeDisplayPath,

@@ -13,6 +13,7 @@ import { documentLoadedEffect, isAnswer } from './late-insertion.js';
 import type { LiveTableSelection } from './live-context.js';
 import { besidePreviews, previewsAt } from './previews/live-previews.js';
 import { changedCells, movedSelection, textChange } from './table/moves.js';
+import { stretchOfChanges } from './text-changes.js';
 
 /** What was pressed while the cursor was elsewhere. */
 interface PressedSource extends TextRange {
@@ -34,20 +35,10 @@ const keysGivenEffect = StateEffect.define<KeyOwner | null>();
 const isUndo = (transaction: Transaction): boolean =>
   transaction.isUserEvent('undo') || transaction.isUserEvent('redo');
 
-/** Where a transaction has changed the text. */
-function changedRange({ changes, newDoc }: Transaction): TextRange {
-  let [from, to] = [newDoc.length, 0];
-  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
-    from = Math.min(from, fromB);
-    to = toB;
-  });
-  return { from, to };
-}
-
 /** Cells and components that undo has changed have the keys, so that the next ones are for them. */
 function ownerOfChange(transaction: Transaction): KeyOwner | null {
-  const { state } = transaction;
-  const { from, to } = changedRange(transaction);
+  const { state, changes } = transaction;
+  const { afterStart: from, afterEnd: to } = stretchOfChanges(changes);
   const [preview, ...others] = previewsAt(state, from, Math.max(from, to));
   if (!preview || others.length > 0 || from < preview.from || to > preview.to) return null;
   if (preview.type === 'mdx') return { ...preview, kind: 'component', place: preview.from };

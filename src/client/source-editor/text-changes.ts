@@ -1,5 +1,5 @@
-import type { ChangeSet } from '@codemirror/state';
-import { stretchBetween } from '../../../public/hunks.js';
+import type { ChangeDesc, ChangeSet } from '@codemirror/state';
+import { type Hunk, stretchBetween } from '../../../public/hunks.js';
 import type { TextRange } from '../../types/source-lines.js';
 
 /** A stretch of a text and what takes its place. */
@@ -13,6 +13,17 @@ export function replacementsOf(changes: ChangeSet): readonly TextReplacement[] {
     replacements.push({ from, to, insert: inserted.toString() });
   });
   return replacements;
+}
+
+/** The one stretch that holds all changes; without any it ends before it begins. */
+export function stretchOfChanges(changes: ChangeDesc): Hunk {
+  let [beforeStart, beforeEnd, afterStart, afterEnd] = [changes.length, 0, changes.newLength, 0];
+  changes.iterChangedRanges((fromA, toA, fromB, toB) => {
+    beforeStart = Math.min(beforeStart, fromA);
+    afterStart = Math.min(afterStart, fromB);
+    [beforeEnd, afterEnd] = [toA, toB];
+  });
+  return { beforeStart, beforeEnd, afterStart, afterEnd };
 }
 
 /** The one stretch in which two texts differ, so that a cursor outside of it stays where it is. */

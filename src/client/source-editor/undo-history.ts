@@ -13,6 +13,7 @@ import { EditorView, type KeyBinding } from '@codemirror/view';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { changesToNewerText } from './loading/newer-text.js';
 import { besidePreviews, previewsAt } from './previews/live-previews.js';
+import { stretchOfChanges } from './text-changes.js';
 
 /** A way back, or forth again, from a text that was written here. */
 interface Step {
@@ -211,11 +212,8 @@ const menuOfBrowser = EditorView.domEventHandlers({
 /** Shows the text that is taken back: the cursor can be elsewhere, as when a table was edited. */
 const takenBackInSight = EditorState.transactionExtender.of((transaction) => {
   if (!transaction.isUserEvent('undo') && !transaction.isUserEvent('redo')) return null;
-  let position = transaction.newDoc.length;
-  transaction.changes.iterChangedRanges((_fromA, _toA, from) => {
-    position = Math.min(position, from);
-  });
-  return { effects: EditorView.scrollIntoView(position) };
+  const { afterStart } = stretchOfChanges(transaction.changes);
+  return { effects: EditorView.scrollIntoView(afterStart) };
 });
 
 export const undoHistory: Extension = [history, menuOfBrowser, takenBackInSight];

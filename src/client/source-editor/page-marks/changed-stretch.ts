@@ -3,6 +3,7 @@ import {
   compareDocumentLines,
   type DocumentChangeModel,
 } from '../../../../public/document-changes.js';
+import { stretchOfChanges } from '../text-changes.js';
 
 /** How many lines two texts share at their beginnings and, behind these, at their ends. */
 export interface CommonLines {
@@ -23,14 +24,10 @@ export function commonLinesAfter(
   changes: ChangeDesc,
   text: Text,
 ): CommonLines {
-  let [from, to] = [text.length, 0];
-  changes.iterChangedRanges((fromA, toA) => {
-    from = Math.min(from, fromA);
-    to = toA;
-  });
+  const { beforeStart, beforeEnd } = stretchOfChanges(changes);
   return {
-    head: Math.min(head, text.lineAt(from).number - 1),
-    tail: Math.max(0, Math.min(tail, countLines(text) - text.lineAt(to).number)),
+    head: Math.min(head, text.lineAt(beforeStart).number - 1),
+    tail: Math.max(0, Math.min(tail, countLines(text) - text.lineAt(beforeEnd).number)),
   };
 }
 

@@ -15,6 +15,7 @@ import {
   liveRenderOptions,
   liveTableInteraction,
 } from '../live-context.js';
+import { stretchOfChanges } from '../text-changes.js';
 import { LiveBlockPreviewWidget } from './block-preview-widget.js';
 import {
   endsCode,
@@ -37,16 +38,11 @@ interface LivePreviews {
 
 /** The lines from the first to the last change, those included that a change only touches. */
 function changedLines(changes: ChangeSet, before: Text, after: Text): LineChange {
-  let [from, oldTo, newTo] = [before.length, 0, 0];
-  changes.iterChangedRanges((fromA, toA, _fromB, toB) => {
-    from = Math.min(from, fromA);
-    oldTo = toA;
-    newTo = toB;
-  });
+  const { beforeStart, beforeEnd, afterEnd } = stretchOfChanges(changes);
   return {
-    fromLine: before.lineAt(from).number,
-    oldEnd: before.lineAt(oldTo).number,
-    newEnd: after.lineAt(newTo).number,
+    fromLine: before.lineAt(beforeStart).number,
+    oldEnd: before.lineAt(beforeEnd).number,
+    newEnd: after.lineAt(afterEnd).number,
   };
 }
 

@@ -2,6 +2,7 @@ import type { ChangeSet, Text, Transaction } from '@codemirror/state';
 import { findLine } from '../../../../public/found-lines.js';
 import { parseMarkdownTableRow } from '../../../content/tables/pipe-table.js';
 import type { LiveTableSelection } from '../live-context.js';
+import { stretchOfChanges } from '../text-changes.js';
 import { type CellPosition, lineOfRow, rowOfLine, tableBlockAtLine } from './source.js';
 
 export interface TextChange {
@@ -129,11 +130,7 @@ export function movedSelection(
 
 /** The cells in which a change wrote, and nowhere else; null for any other one. */
 export function changedCells({ before, after, changes }: TextChange): LiveTableSelection | null {
-  let [from, to] = [after.length, 0];
-  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
-    from = Math.min(from, fromB);
-    to = toB;
-  });
+  const { afterStart: from, afterEnd: to } = stretchOfChanges(changes);
   const startLine = tableStart(after, after.lineAt(from).number);
   if (startLine === null) return null;
   const [old, table] = [before, after].map((doc) => tableBlockAtLine(doc, startLine)?.table);

@@ -26,6 +26,15 @@ export function stretchOfChanges(changes: ChangeDesc): Hunk {
   return { beforeStart, beforeEnd, afterStart, afterEnd };
 }
 
+/** Whether two changes of one text touch each other. */
+export function touches(changes: ChangeDesc, other: ChangeDesc): boolean {
+  let isTouched = false;
+  other.iterChangedRanges((from, to) => {
+    isTouched ||= changes.touchesRange(from, to) !== false;
+  });
+  return isTouched;
+}
+
 /** The one stretch in which two texts differ, so that a cursor outside of it stays where it is. */
 export function minimalDocumentChange(currentValue: string, nextValue: string): TextReplacement {
   const { beforeStart: from, beforeEnd: to, afterEnd } = stretchBetween(currentValue, nextValue);

@@ -13,7 +13,7 @@ import { EditorView, type KeyBinding } from '@codemirror/view';
 import { joinTexts } from '../../../public/joined-texts.js';
 import { changesToNewerText } from './loading/newer-text.js';
 import { besidePreviews, previewsAt } from './previews/live-previews.js';
-import { stretchOfChanges } from './text-changes.js';
+import { stretchOfChanges, touches } from './text-changes.js';
 
 /** A way back, or forth again, from a text that was written here. */
 interface Step {
@@ -73,10 +73,7 @@ function withWriting(steps: Steps, transaction: Transaction): Steps {
   const changes = transaction.changes.invert(startState.doc);
   const last = steps.undo.at(-1);
   if (last?.doc === startState.doc) {
-    let isBeside = false;
-    transaction.changes.iterChangedRanges((from, to) => {
-      isBeside ||= last.changes.touchesRange(from, to) !== false;
-    });
+    const isBeside = touches(last.changes, transaction.changes);
     const isSoon = time - steps.time < PAUSE_MS;
     if (event === 'input.type.compose' || (isBeside && isSoon && GOES_ON.test(event))) {
       const step = { ...last, doc: newDoc, changes: changes.compose(last.changes) };

@@ -11,7 +11,7 @@ import { markedWordsAt } from '../inline/marked-words.js';
 import { documentLoadedEffect } from '../late-insertion.js';
 import { withGap } from '../line-moves.js';
 import { wholeLines } from '../markers/whole-lines.js';
-import type { TextReplacement } from '../text-changes.js';
+import { type TextReplacement, touches } from '../text-changes.js';
 import { whatStandsAt } from '../text-structure.js';
 import { textByItself } from './copied-text.js';
 
@@ -24,14 +24,6 @@ interface TakenText {
   /** Behind it, when it is back. */
   readonly end: number;
 }
-
-const touches = (changes: ChangeSet, other: ChangeSet): boolean => {
-  let isTouched = false;
-  other.iterChangedRanges((from, to) => {
-    isTouched ||= changes.touchesRange(from, to) !== false;
-  });
-  return isTouched;
-};
 
 function textCutBy({ startState: state }: Transaction): string {
   const { main } = state.selection;

@@ -60,7 +60,8 @@ export function listenToHandoffs(): readonly string[] {
   const posted: string[] = [];
   const fetchFn = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
     const { method, url } = new Request(input, options);
-    posted.push(`${method} ${url}`);
+    // An app of an earlier test may still ask for updates.
+    if (method === 'POST') posted.push(`${method} ${url}`);
     return new Response(null, { status: 204 });
   });
   onTestFinished(() => fetchFn.mockRestore());

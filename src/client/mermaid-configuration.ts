@@ -93,6 +93,8 @@ export function readableConfiguration(theme = 'light', layout?: string): Mermaid
   const palette = isDark(theme) ? DARK_PALETTE : LIGHT_PALETTE;
   return {
     ...configuration,
+    // One that the source names brings words for its own ground, and is drawn on that of the page.
+    secure: ['theme'],
     // Else it is drawn as wide as the window, and its texts are tiny in the document.
     gantt: { useWidth: 1000 },
     themeVariables: {

@@ -72,6 +72,16 @@ test('periods can be told apart in the dark theme', async () => {
   expect(new Set(colors).size).toBe(3);
 });
 
+test('what is said can be read in the dark theme, whatever theme the source names', async () => {
+  const source = "%%{init: {'theme': 'neutral'}}%%\nsequenceDiagram\n A->>B: hi";
+  const { svg } = await renderMermaidDiagram(source, { theme: 'dark' });
+  document.body.innerHTML = svg;
+  const [message] = document.querySelectorAll('.messageText');
+  const color = message && getComputedStyle(message).fill;
+  document.body.replaceChildren();
+  expect(color).toBe('rgb(238, 240, 243)');
+});
+
 describe('a drawing', () => {
   test.each([
     '<svg><style>.a{fill:url(#x)}</style><a href="#y" style="fill:url(\'#x\')">use onClick={x} url(x) @import</a></svg>',

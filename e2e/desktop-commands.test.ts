@@ -30,6 +30,7 @@ beforeAll(async () => {
   await mkdir(notes);
   await writeFile(path.join(notes, 'README.md'), `# All: notes\n\n${LONG}`);
   await writeFile(path.join(notes, 'second.md'), '# The second\n');
+  await writeFile(path.join(notes, 'drawn.md'), '# Drawn\n\n```mermaid\npie\n "a": 1\n```\n');
   await writeFile(path.join(notes, 'endless.pdf'), ENDLESS_PDF);
   await runGitCommand(notes, ['init', '--quiet', '--template=', '-b', 'main']);
   app = await startDesktopApp(folder, ['--repo', notes]);
@@ -80,6 +81,36 @@ test('a long document is printed to the word that was typed last', async () => {
   await expect
     .poll(() => readFile(path.join(folder, 'notes/README.md'), 'utf8'))
     .toContain('and on');
+});
+
+test('a diagram is drawn anew for a PDF: turned from dark to light it would be a picture', async () => {
+  const file = path.join(folder, 'drawn.pdf');
+  const page = app.page();
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.click('text=drawn.md');
+  await page.waitForSelector('[data-mermaid-theme="dark"] svg');
+  app.type('menu File > Export PDF...');
+  await expect.poll(() => app.output()).toContain('Drawn.pdf');
+  app.type(file);
+  await expect.poll(() => readFile(file, 'latin1').catch(() => '')).toContain('%%EOF');
+  expect((await readFile(file)).includes('/Subtype /Image')).toBe(false);
+  await page.waitForSelector('[data-mermaid-theme="dark"] svg');
+  await page.emulateMedia({ colorScheme: null });
+});
+
+test('a document that was left while the app asked where to save it is dark again', async () => {
+  const page = app.page();
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.click('text=drawn.md');
+  await page.waitForSelector('[data-mermaid-theme="dark"] svg');
+  app.type('menu File > Export PDF...');
+  await page.waitForSelector('[data-mermaid-theme="light"] svg');
+  await page.click('text=second.md');
+  await page.waitForSelector('h1 >> text=The second');
+  app.type('');
+  await page.click('text=drawn.md');
+  await page.waitForSelector('[data-mermaid-theme="dark"] svg');
+  await page.emulateMedia({ colorScheme: null });
 });
 
 test('a link that starts the app again opens in the running one', async () => {

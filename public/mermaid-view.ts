@@ -62,6 +62,7 @@ interface MermaidRenderedLayout {
   readonly overview: MermaidArrangement;
   readonly improved: boolean;
   readonly graph: MermaidFlowchartGraph | null;
+  readonly theme: string;
 }
 
 /** What a view knows of one diagram. */
@@ -103,6 +104,7 @@ function applyMermaidRenderedLayout(diagram: HTMLElement, { view, layout }: Diag
     view.smartLayout && layout.improved ? layout.overview : layout.original;
   canvas.innerHTML = svg;
   canvas.dataset['mermaidLayoutId'] = id;
+  canvas.dataset['mermaidTheme'] = layout.theme;
   diagram.dataset['mermaidLayout'] = id;
   annotateMermaidGraph(canvas, layout.graph);
   keepLabelsReadable(canvas);
@@ -306,7 +308,9 @@ export function attachMermaidDiagrams(
       const metrics = measureMermaidCandidate(result.svg, graph);
       alternatives.push({ ...option, svg: result.svg, metrics });
     }
-    if (alternatives.length === 0) return { original, overview: original, improved: false, graph };
+    if (alternatives.length === 0) {
+      return { original, overview: original, improved: false, graph, theme };
+    }
 
     const selection = selectMermaidSmartLayout(
       { ...original, metrics: measureMermaidCandidate(svg, graph) },
@@ -318,6 +322,7 @@ export function attachMermaidDiagrams(
       overview: selection?.selected ?? original,
       improved: selection?.improved ?? false,
       graph,
+      theme,
     };
   }
 

@@ -3,6 +3,7 @@ import { modeFromStorageValue } from '../../mode-preference.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
 import { hideChartTooltips } from '../document/content.js';
+import { drawForPaper, redrawDarkDiagrams } from '../document/controllers.js';
 import { focusActiveDocumentSurface } from '../document/focus.js';
 import { isWaiting, latePartsIn } from '../document/late-parts.js';
 import { prepareForPaper } from '../document/paper.js';
@@ -56,7 +57,7 @@ async function preparePdfExport(): Promise<PdfExportMetadata | null> {
   hideChartTooltips();
   wasWriting = elements.sourceEditor.contains(document.activeElement);
   setMode('preview', passing);
-  await waitForPdfExportSurface();
+  await drawForPaper(waitForPdfExportSurface);
   const { currentDocument } = state;
   return (
     currentDocument && { path: currentDocument.path, title: currentDocument.title, restoreMode }
@@ -64,6 +65,7 @@ async function preparePdfExport(): Promise<PdfExportMetadata | null> {
 }
 
 function finishPdfExport(metadata?: Partial<PdfExportMetadata> | null): void {
+  redrawDarkDiagrams();
   const mode = modeFromStorageValue(metadata?.restoreMode);
   if (mode !== state.mode) setMode(mode, passing);
   if (wasWriting) focusActiveDocumentSurface();

@@ -257,3 +257,18 @@ test('code runs from the left, also in a list that runs from the right', async (
   const number = await page.locator('.source-line-button[data-source-line="4"]').boundingBox();
   expect(number?.x).toBeLessThan((await code.boundingBox())?.x ?? 0);
 });
+
+test('an HTML page that follows the system has more than white words in the dark theme', async () => {
+  const { page } = await openWorkbench({
+    files: { 'page.html': '<meta name="color-scheme" content="light dark"><p>words' },
+    address: '/?file=page.html',
+    context: { colorScheme: 'dark' },
+  });
+  await page.click('#theme-toggle');
+  const frame = page.locator('iframe');
+  const words = frame.contentFrame().locator('p');
+  await words.waitFor();
+  const withWords = await frame.screenshot();
+  await words.evaluate((element) => element.replaceChildren());
+  expect(withWords.equals(await frame.screenshot())).toBe(false);
+});

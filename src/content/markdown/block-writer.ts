@@ -6,6 +6,9 @@ const MARK = /[&*<[\\_`~]| \n|\n[ \t]/;
 
 const PIECE_LENGTH = 4096;
 
+/** What links to definitions may add to a document. A long table leads to one from each of its cells. */
+const MAX_REFERENCED_LENGTH = 2_000_000;
+
 /**
  * A text that grew by "+=" is a tree of its parts, which the garbage collector visits one by one. A
  * search in it makes one text of them.
@@ -45,7 +48,7 @@ function writeInlineText(markdown: MarkdownIt, text: Token, env: Env): string {
 export function writeBlocks(markdown: MarkdownIt, source: string, env: Env = {}): string {
   const { renderer, options } = markdown;
   const tokens = markdown.parse(source, env);
-  if (env.references) env.referenceBudget = Math.max(100_000, source.length);
+  if (env.references) env.referenceBudget = MAX_REFERENCED_LENGTH;
 
   let html = '';
   let piece = '';

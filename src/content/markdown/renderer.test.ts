@@ -164,6 +164,12 @@ test('a long table is one table', () => {
   expect(html.match(/<td>1<\/td>/g)).toHaveLength(2000);
 });
 
+test('each cell of a long table may show one picture', () => {
+  const definition = '[yes]: https://example.org/badges/supported-in-all-versions.svg "Supported"';
+  const html = renderMarkdown(`| a |\n| - |\n${'| ![yes] |\n'.repeat(2000)}\n${definition}`);
+  expect(html.match(/<img /g)).toHaveLength(2000);
+});
+
 test('the colours of the palette are shown, with Markdown inside; other spans stay text', () => {
   const html = renderMarkdown(
     '<span style="background-color:#dc262633;color:#16a34a">a **b**</span> <span style="color:red">c</span>',

@@ -41,6 +41,8 @@ export interface ChartModel {
   readonly unit: string;
   readonly rightUnit: string;
   readonly showsValues: boolean;
+  /** Whether it has all rows and all series. */
+  readonly isWhole: boolean;
 }
 
 /** The field lists of a chart, each under the first of its names that the author used. */
@@ -69,12 +71,11 @@ function toNumber(cell: Cell | undefined): number | undefined {
   return readNumber(GROUPED.test(text) ? text.replace(/[,\s]/g, '') : text);
 }
 
-function chartSeriesKeys(rows: readonly Row[], x: string, lists: FieldLists): string[] {
-  const candidates = new Set(Object.values(lists).flat());
-  candidates.delete(x);
-  return [...candidates]
-    .slice(0, MAX_SERIES)
-    .filter((key) => rows.some((row) => toNumber(row.get(key)) !== undefined));
+/** All fields but the x one that some list names. */
+function namedFields(x: string, lists: FieldLists): readonly string[] {
+  const names = new Set(Object.values(lists).flat());
+  names.delete(x);
+  return [...names];
 }
 
 function chartTypeFromAttributes({ type }: MdxLiteAttributes, seriesCount: number): ChartType {
@@ -108,7 +109,10 @@ export function buildChartModel(
   if (!firstRow) throw new Error('Chart requires CSV or JSON rows.');
   const x = attributes.x || firstRow.keys().next().value;
   const lists = chartFieldLists(attributes);
-  const keys = x === undefined ? [] : chartSeriesKeys(allRows, x, lists);
+  const fields = x === undefined ? [] : namedFields(x, lists);
+  const keys = fields
+    .slice(0, MAX_SERIES)
+    .filter((key) => allRows.some((row) => toNumber(row.get(key)) !== undefined));
   if (x === undefined || keys.length === 0) {
     throw new Error('Chart requires x and numeric series fields.');
   }
@@ -144,5 +148,6 @@ export function buildChartModel(
     unit,
     rightUnit,
     showsValues: !/^(0|false|hide|hidden|no|none|off)$/i.test((attributes.labels ?? '').trim()),
+    isWhole: rows.length === allRows.length && fields.length <= MAX_SERIES,
   };
 }

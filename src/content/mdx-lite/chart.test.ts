@@ -225,3 +225,9 @@ test('highlighted labels have as many rows as they need', () => {
   });
   expect(texts(html, 'mdx-chart-x-label mdx-chart-highlight-label')).toEqual(highlighted);
 });
+
+test('a chart says that it has not all of its series', () => {
+  const fields = Array.from({ length: 41 }, (_, index) => `s${index}`).join(',');
+  const html = render(`x,${fields}\n1${',2'.repeat(41)}`, { series: fields });
+  expect(html).toContain('Only the beginning is shown here');
+});

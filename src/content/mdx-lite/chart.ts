@@ -52,7 +52,7 @@ export function renderChartRows(
     textElement('figcaption', '', attributes.title) +
     chartSvg(model, translate) +
     textElement('p', 'mdx-chart-note', attributes.note) +
-    restNote(model.labels.length < rows.length, translate) +
+    restNote(!model.isWhole, translate) +
     '</figure>'
   );
 }

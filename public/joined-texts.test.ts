@@ -178,6 +178,20 @@ test('a formatter changes hundreds of lines around the one that is written', () 
   expect(joinTexts(earlier, write(earlier), others)).toEqual(joined);
 });
 
+test('an agent ticks all boxes of a long list in which somebody adds an item', () => {
+  const earlier = Array.from({ length: 300 }, (_, index) => `- [ ] item ${index}\n`).join('');
+  const add = (text: string) => text.replace(/(?=.* item 150\n)/, '- [ ] mine\n');
+  const others = earlier.replaceAll('[ ]', '[x]');
+  expect(joinTexts(earlier, add(earlier), others)).toEqual({ text: add(others), isWhole: true });
+});
+
+test('an agent ticks a long list and sorts it while somebody adds a line to one of its items', () => {
+  const items = Array.from({ length: 300 }, (_, index) => `- [ ] item ${index}\n`);
+  const own = items.join('').replace('item 150\n', 'item 150\n  mine\n');
+  const others = items.toReversed().join('').replaceAll('[ ]', '[x]');
+  expect(joinTexts(items.join(''), own, others).isWhole).toBe(false);
+});
+
 test('whatever two people do to the lines of a text, each of their changes is there once', () => {
   for (let seed = FIRST_SEED; seed < FIRST_SEED + CASES; seed += 1) {
     const random = createRandom(seed);

@@ -3,7 +3,7 @@ import { withLineFeeds } from './document-changes.js';
 import { firstWhere } from './first-where.js';
 import type { LineStretch } from './found-lines.js';
 import { hunksBetween } from './hunks.js';
-import { lineChangesBetween } from './line-changes.js';
+import { isRewrittenInPlace, lineChangesBetween } from './line-changes.js';
 
 type Lines = readonly string[];
 
@@ -23,16 +23,22 @@ interface Change extends LineStretch {
   readonly lines: Lines;
 }
 
-/** Lines that went are changes of their own, one by one: others may still write in some of them. */
+/**
+ * Lines that went are changes of their own, one by one: others may still write in some of them. So are many that
+ * were rewritten: others may add some between them.
+ */
 const changesBetween = (before: Lines, after: Lines): readonly Change[] =>
-  lineChangesBetween(before, after).flatMap(({ beforeStart, beforeEnd, afterStart, afterEnd }) => {
+  lineChangesBetween(before, after).flatMap((hunk) => {
+    const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
     const lines = after.slice(afterStart, afterEnd);
-    const count = lines.length > 0 ? 1 : beforeEnd - beforeStart;
-    return Array.from({ length: count }, (_, index) => ({
+    if (lines.length > 0 && !isRewrittenInPlace(before, after, hunk)) {
+      return { start: beforeStart, end: beforeEnd, lines };
+    }
+    return Array.from({ length: beforeEnd - beforeStart }, (_, index) => ({
       start: beforeStart + index,
-      end: lines.length > 0 ? beforeEnd : beforeStart + index + 1,
-      lines,
-    }));
+      end: beforeStart + index + 1,
+      lines: lines.slice(index, index + 1),
+    })).filter((change) => change.lines[0] !== before[change.start]);
   });
 
 const isSameStretch = (one: Change, other: Change) =>

@@ -33,6 +33,20 @@ export function likeness(before: Words, after: Words): number {
   return isRewritten ? (shared * 2) / (before.length + after.length) : 0;
 }
 
+/**
+ * Whether each of more lines than are compared was rewritten in its place, as all boxes of a list are ticked.
+ * They may only gain words, or only lose some: else they may have changed places, too.
+ */
+export function isRewrittenInPlace(before: Lines, after: Lines, hunk: Hunk): boolean {
+  const { beforeStart, beforeEnd, afterStart, afterEnd } = hunk;
+  if (isComparable(hunk) || beforeEnd - beforeStart !== afterEnd - afterStart) return false;
+  const old = before.slice(beforeStart, beforeEnd).map((line) => wordsOf([line]));
+  const now = after.slice(afterStart, afterEnd).map((line) => wordsOf([line]));
+  const areIn = (some: readonly Words[], others: readonly Words[]) =>
+    some.every((words, index) => wordsWithout(words, others[index] ?? []).length === 0);
+  return areIn(old, now) || areIn(now, old);
+}
+
 /** Which lines of a stretch were rewritten to which, in order: those that have most in common. */
 function rewrittenLines(before: Lines, after: Lines): readonly (readonly [number, number])[] {
   const [old, now] = [before, after].map((lines) => lines.map((line) => wordsOf([line])));

@@ -23,20 +23,23 @@ test('a new folder holds a placeholder, so that Git can record it', async () => 
   expect(await server.git('status', '--porcelain', '-uall')).toBe('?? docs/notes/.gitkeep');
 });
 
-test('a folder that the tree does not show, since its documents are gone, can be made again', async () => {
-  const server = await useTestServer({ 'docs/deep/a.md': '', '.gitignore': '.DS_Store' });
-  await rm(path.join(server.root, 'docs/deep/a.md'));
-  await writeFile(path.join(server.root, 'docs/.DS_Store'), 'icons');
-  const create = () => server.post('/api/create-directory', { name: 'docs' });
-  expect((await create()).json()).toMatchObject({ path: 'docs', markerPath: 'docs/.gitkeep' });
-  expect((await create()).json()).toMatchObject({ code: 'file_target_conflict' });
+test.each(['.DS_Store', '# none'])(
+  'a folder that the tree does not show, since its documents are gone, can be made again with the rule "%s"',
+  async (rule) => {
+    const server = await useTestServer({ 'docs/deep/a.md': '', '.gitignore': rule });
+    await rm(path.join(server.root, 'docs/deep/a.md'));
+    await writeFile(path.join(server.root, 'docs/.DS_Store'), 'icons');
+    const create = () => server.post('/api/create-directory', { name: 'docs' });
+    expect((await create()).json()).toMatchObject({ path: 'docs', markerPath: 'docs/.gitkeep' });
+    expect((await create()).json()).toMatchObject({ code: 'file_target_conflict' });
 
-  const deletion = { repoRoot: server.root, targetPath: 'docs' };
-  const { fingerprint } = await previewRepositoryDelete(deletion);
-  await deleteRepositoryPath({ ...deletion, fingerprint });
-  expect(await readdir(path.join(server.root, 'docs'))).toEqual(['.DS_Store', 'deep']);
-  expect((await create()).status).toBe(201);
-});
+    const deletion = { repoRoot: server.root, targetPath: 'docs' };
+    const { fingerprint } = await previewRepositoryDelete(deletion);
+    await deleteRepositoryPath({ ...deletion, fingerprint });
+    expect(await readdir(path.join(server.root, 'docs'))).toEqual(['.DS_Store', 'deep']);
+    expect((await create()).status).toBe(201);
+  },
+);
 
 test('a folder is refused by its place first, then by its name', async () => {
   const server = await useTestServer({

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { isExternalCommandExit } from '../external-command.js';
 import { runGitCommand } from '../git/git-command.js';
 import { entryStatus } from '../repository/entry-types.js';
+import { isFolderView } from '../repository/file-record.js';
 import { toPosixPath } from '../repository/paths.js';
 
 /**
@@ -13,7 +14,7 @@ export async function visibleFiles(root: string, folder: string): Promise<string
   const names = await readdir(path.join(root, folder), { recursive: true });
   const files = names
     .map((name) => `${folder}/${toPosixPath(name)}`)
-    .filter((file) => !entryStatus(path.join(root, file))?.isDirectory());
+    .filter((file) => !isFolderView(file) && !entryStatus(path.join(root, file))?.isDirectory());
   if (files.length === 0) return [];
   // The only mark for a literal path that this command takes.
   const input = files.map((file) => `./${file}\0`).join('');

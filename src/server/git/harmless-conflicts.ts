@@ -6,6 +6,7 @@ import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isMarkdownPath } from '../../../public/file-address.js';
 import { externalCommandExitCode, textProperty } from '../external-command.js';
+import { isFolderView } from '../repository/file-record.js';
 import type { GitCommandRunner } from './git-command.js';
 import { runOnIndex } from './git-index.js';
 import { joinMarkedRows, MARK_SIZE } from './joined-rows.js';
@@ -94,9 +95,10 @@ export function mergeHarmlessConflicts(
         ? await run(repoRoot, ['cat-file', 'blob', `${tree}:${file}`])
         : { stdout: '' };
       const versions = { published: published.id, before: before.id, mine: mine.id };
-      const id =
-        /^<{7} /m.test(stdout) &&
-        (await mergeVersions(repository, folder, versions, isMarkdownPath(file)));
+      const id = isFolderView(file)
+        ? published.id
+        : /^<{7} /m.test(stdout) &&
+          (await mergeVersions(repository, folder, versions, isMarkdownPath(file)));
       if (!id) return { conflictingFile: file };
       merged.push(`${mine.mode} ${id}\t${file}`);
     }

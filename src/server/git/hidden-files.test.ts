@@ -42,6 +42,20 @@ test('what others have in a hidden folder is shared as anywhere else', async () 
   expect(await user.git('ls-files')).toBe('.gitignore\ndata/shared.csv');
 });
 
+test("what the Finder leaves in folders is not published, and in nobody's way", async () => {
+  const { user, colleague } = await useGitFixture({ files: { 'a.md': 'a\n', '.DS_Store': '\0' } });
+  await colleague.publish({ '.DS_Store': '\0theirs', 'docs/.DS_Store': '\0theirs' });
+  for (const folder of ['', 'docs/', 'new/']) await user.write(`${folder}.DS_Store`, '\0mine');
+  await user.write('a.md', 'b\n');
+  const sync = async () => syncSelectedFiles({ repo: await user.info(), allChanges: true });
+  expect(await sync()).toMatchObject({ ok: true, remainingChanges: false });
+  expect(await user.git('ls-files')).toBe('.DS_Store\na.md\ndocs/.DS_Store');
+
+  await user.git('rm', '--quiet', '--cached', '.DS_Store');
+  expect(await sync()).toMatchObject({ ok: true, remainingChanges: false });
+  expect(await user.git('ls-files')).toBe('a.md\ndocs/.DS_Store');
+});
+
 test('a file stays private that is renamed or looked at halfway through a merge', async () => {
   const files = { 'README.md': '# Notes\n', '.gitignore': '*.log\n' };
   const { user, colleague, originRoot } = await useGitFixture({ files });

@@ -1,6 +1,7 @@
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isExternalCommandExit } from '../external-command.js';
+import { isFolderView } from '../repository/file-record.js';
 import { commonGitFolder } from '../repository/head-files.js';
 import { ifAvailable } from '../repository/paths.js';
 import { type GitRunner, literalPath, runGitCommand } from './git-command.js';
@@ -55,9 +56,8 @@ export async function hiddenPlaces(repoRoot: string): Promise<(file: string) => 
     return isOurs;
   });
   const hidden = new Set(patterns);
-  if (hidden.size === 0) return () => '';
-  return (file) =>
-    [file, ...foldersOf(file)].find((place) => hidden.has(excludePattern(place))) ?? '';
+  const isHidden = (place: string) => hidden.size > 0 && hidden.has(excludePattern(place));
+  return (file) => (isFolderView(file) ? file : ([file, ...foldersOf(file)].find(isHidden) ?? ''));
 }
 
 export async function hiddenFileTest(repoRoot: string): Promise<(file: string) => boolean> {

@@ -24,6 +24,12 @@ export interface RepositoryFileRecord {
 /** An empty file of this name keeps an otherwise empty folder in Git. */
 export const GITKEEP_FILENAME = '.gitkeep';
 
+/**
+ * Whether a file is the Finder's note of how a folder looks on one Mac. It writes them unasked, and nobody sees
+ * or misses one: new ones are not published, and none is a conflict. In Git's index a tab stands before each name.
+ */
+export const isFolderView = (file: string): boolean => /^(?:[^\t]+\/)?\.DS_Store$/.test(file);
+
 export function fileRecord(
   relativePath: string,
   forcedKind: 'submodule' | 'symlink' | null = null,

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { runGitCommand } from '../git/git-command.js';
-import { fileRecord, type RepositoryFileRecord } from './file-record.js';
+import { fileRecord, isFolderView, type RepositoryFileRecord } from './file-record.js';
 import { worktreeGitFolder } from './head-files.js';
 
 type FileRecords = readonly RepositoryFileRecord[];
@@ -16,7 +16,7 @@ async function listFiles(repoRoot: string, ...args: string[]): Promise<string[]>
 /** Files that Git would add, as their names tell; a repository among them ends in "/". */
 export async function untrackedFiles(repoRoot: string): Promise<FileRecords> {
   const paths = await listFiles(repoRoot, '--others', '--exclude-standard');
-  return paths.map((filePath) => fileRecord(filePath));
+  return paths.filter((file) => !isFolderView(file)).map((filePath) => fileRecord(filePath));
 }
 
 async function readIndex(repoRoot: string): Promise<FileRecords> {

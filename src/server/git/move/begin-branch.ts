@@ -1,7 +1,10 @@
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isExternalCommandExit, textProperty } from '../../external-command.js';
 import { entryStatus } from '../../repository/entry-types.js';
+import { isFolderView } from '../../repository/file-record.js';
 import { worktreeGitFolder } from '../../repository/head-files.js';
+import { whenFree } from '../../when-free.js';
 import { queueWrite } from '../../write-queue.js';
 import { firstNames } from '../conflict.js';
 import type { GitCommandRunner } from '../git-command.js';
@@ -48,7 +51,8 @@ export async function beginBranch(
 ): Promise<void> {
   const tree = await run(repoRoot, ['ls-tree', '-r', '--name-only', '-z', commit]);
   const files = tree.stdout.split('\0').filter(Boolean);
-  const inTheWay = [...new Set(files.flatMap((file) => entryInTheWay(repoRoot, file)))];
+  const found = [...new Set(files.flatMap((file) => entryInTheWay(repoRoot, file)))];
+  const inTheWay = found.filter((file) => !isFolderView(file));
   await assertNothingIgnored(repoRoot, inTheWay, run);
   const present = path.join(worktreeGitFolder(repoRoot), 'index');
   const ignored = await listIgnoredFiles({ repoRoot, run, indexPath: present });
@@ -59,7 +63,11 @@ export async function beginBranch(
     await resetIndex(next, commit, { assumedUnchanged: [], takenOut: [], skipped });
     await keepIgnored(next, ignored);
   });
-  const merge = () => run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
+  const merge = async () => {
+    const views = found.filter(isFolderView);
+    for (const file of views) await whenFree(() => rm(path.join(repoRoot, file), { force: true }));
+    await run(repoRoot, ['merge', '--quiet', '--ff-only', commit]);
+  };
   await queueWrite(repoRoot, merge).catch((error: unknown) => {
     if (!/would be overwritten by merge/.test(textProperty(error, 'stderr'))) throw error;
     throw new NoPlaceError('sameName', firstNames(inTheWay));

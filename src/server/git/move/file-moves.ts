@@ -12,6 +12,7 @@ import {
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { entryStatus } from '../../repository/entry-types.js';
+import { isFolderView } from '../../repository/file-record.js';
 import { isExistingEntry, isMissingEntry } from '../../repository/paths.js';
 import { whenFree } from '../../when-free.js';
 import { ChangedMeanwhileError } from './changed-meanwhile.js';
@@ -93,6 +94,7 @@ function makeFolder(repoRoot: string, file: string): void {
 }
 
 function placeNewFile(incoming: string, target: string, file: string): void {
+  if (isFolderView(file)) return renameSync(incoming, target);
   if (entryStatus(target)) throw new NoPlaceError('ignoredName', file);
   // A second name for a link is, on some systems, one for the file that it leads to.
   if (lstatSync(incoming).isSymbolicLink()) return renameSync(incoming, target);

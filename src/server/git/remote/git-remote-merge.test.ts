@@ -115,6 +115,9 @@ test('a branch without commits takes what others published, but over nothing tha
   expect(await user.read('README.md')).toBe('mine');
 
   await rename(path.join(user.root, 'README.md'), path.join(user.root, 'draft.md'));
+  // Nobody sees what the Finder leaves.
+  await colleague.publish({ '.DS_Store': '\0theirs' });
+  await user.write('.DS_Store', '\0mine');
   expect(await mergeRemoteChanges(merge)).toMatchObject({ ok: true, state: 'current' });
   expect(await user.read('plan.md')).toBe(text);
   expect(await user.git('status', '--porcelain')).toBe('?? draft.md');

@@ -20,9 +20,10 @@ import { type SyncPreparation, unselectedChanges } from './git-sync-preparation.
 import { assertHeadUnmoved, type SyncRun } from './git-sync-run.js';
 import { SYNC_LOG_ACTION } from './waiting-commits.js';
 
-async function stageEverything(run: SyncRun, { leftOut }: SyncPreparation) {
-  // A submodule that the user moved is selected.
-  const selected = new Set(run.files);
+async function stageEverything(run: SyncRun, { leftOut, worktree }: SyncPreparation) {
+  // A submodule that the user moved is taken along, but not what was taken out of the index alone.
+  const waiting = worktree.changes.filter(({ rawStatus }) => !rawStatus.endsWith(' '));
+  const selected = new Set(waiting.map((change) => change.path));
   const paths = allBut(leftOut.filter((file) => !selected.has(file)));
   await withTextFile(paths.join('\0'), (file) =>
     runStep(run, 'add', run.gitRunner, [...addAll(run.repo.root), ...pathsFromFile(file)]),

@@ -108,6 +108,8 @@ export function createTableGestures(editing: TableEditing, editor: LiveTableEdit
   }
 
   function handlePointerMove(event: PointerEvent): void {
+    // On a Mac a press with Control opens the system's menu, which takes the release.
+    if (event.buttons === 0) handlePointerCancel(event);
     const view = getView();
     const selection = editing.selection();
     if (!view || !selection) return;

@@ -275,6 +275,22 @@ describe('selected cells', () => {
     expect(page.changes).toEqual([DOCUMENT.replace('Ann', 'Ann你')]);
   });
 
+  test('stay the same when a menu of the system took the release of the press', async () => {
+    const [from, to] = [cell(1, 1), cell(3, 1)].map((at) => at.getBoundingClientRect());
+    const tell = (type: string, buttons: number, at?: DOMRect) =>
+      cell(1, 1).dispatchEvent(
+        new PointerEvent(type, {
+          bubbles: true,
+          buttons,
+          clientX: (at?.x ?? 0) + 9,
+          clientY: (at?.y ?? 0) + 9,
+        }),
+      );
+    tell('pointerdown', 1, from);
+    tell('pointermove', 0, to);
+    expect(selectedCells()).toEqual(['Ann']);
+  });
+
   test('take an emoji from the list of the system, which has no key', async () => {
     await userEvent.dragAndDrop(cell(1, 1), cell(2, 1));
     await cdp().send('Input.insertText', { text: '✅' });

@@ -52,6 +52,16 @@ test('a change on disk shows in the tree without moving it', async () => {
     .toEqual(['notes-30.md']);
 });
 
+test('a press with Control opens the menu of a file on a Mac, and not the file', async () => {
+  const { page } = await openWorkbench({ files: FILES });
+  await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'MacIntel' }));
+  const row = page.locator('[data-tree-path="notes-01.md"]');
+  // Safari tells of both.
+  await row.dispatchEvent('contextmenu', { ctrlKey: true });
+  await row.dispatchEvent('click', { ctrlKey: true, detail: 1 });
+  expect(await page.locator('#file-action-menu').isVisible()).toBe(true);
+});
+
 test('files that come above leave the rows where they are', async () => {
   const { page, write } = await openWorkbench({ files: FILES });
   // Many people click everything twice.

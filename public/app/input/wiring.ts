@@ -102,6 +102,7 @@ import { prepareTreeSearch } from '../sidebar/tree-search.js';
 import { attachTabDrag } from '../tabs/tab-drag.js';
 import { handleDocumentTabsWheel, revealActiveDocumentTab } from '../tabs/tab-strip.js';
 import { handleAppShortcutKeydown } from './commands.js';
+import { refuseControlClick } from './control-click.js';
 import {
   handleDesktopPreferencesEvent,
   handleDesktopRepositoriesEvent,
@@ -156,6 +157,7 @@ export function wireEvents(): void {
   for (const type of ['pointerdown', 'mousedown'] as const) {
     document.addEventListener(type, leaveFocus, { capture: true });
   }
+  document.addEventListener('click', refuseControlClick, { capture: true });
   for (const type of ['mouseup', 'auxclick'] as const) {
     document.addEventListener(type, refuseSelection, { capture: true });
   }

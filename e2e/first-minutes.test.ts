@@ -1,6 +1,7 @@
-import { rm } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { addOrigin } from './remote.js';
 import { openWorkbench } from './workbench.js';
 
 const title = '#document-content h1';
@@ -14,6 +15,30 @@ test('an empty repository says what to do, and its first document appears', asyn
   await expect.poll(() => page.locator('#copy-toast').isVisible()).toBe(false);
   await expect.poll(() => page.locator('.document-tab').count()).toBe(0);
   await write('docs/plan.md', '# Plan\n');
+  await page.waitForSelector(`${title}:text-is("Plan")`);
+});
+
+test('the first document that a colleague publishes appears', async () => {
+  const workbench = await openWorkbench({ files: { LICENSE: 'Free\n' }, address: '/' });
+  const { page, root, git } = workbench;
+  const colleague = path.join(root, '../colleague');
+  await git('clone', '--quiet', await addOrigin(workbench), colleague);
+  await writeFile(path.join(colleague, 'plan.md'), '# Plan\n');
+  await git('-C', colleague, 'add', '.');
+  await git(
+    '-C',
+    colleague,
+    '-c',
+    'user.name=B',
+    '-c',
+    'user.email=b@b.b',
+    'commit',
+    '-qm',
+    'Plan',
+  );
+  await git('-C', colleague, 'push', '--quiet');
+  await page.click('#sidebar-tab-sync');
+  await page.click('#git-sync-open');
   await page.waitForSelector(`${title}:text-is("Plan")`);
 });
 

@@ -1,6 +1,7 @@
 import { firstDocumentPath } from '../../file-tree-visibility.js';
 import { startRounds } from '../core/rounds.js';
 import { state } from '../core/state.js';
+import { saysNoDocuments } from '../document/empty-state.js';
 import { followMissingDocument } from './files/follow-missing.js';
 import { followCommits } from './follow-document.js';
 import { openFirstDocument } from './open-first-document.js';
@@ -11,9 +12,10 @@ const TREE_REFRESH_INTERVAL_MS = 5000;
 
 async function refreshTreeAndGitStatus(): Promise<void> {
   await loadWorktrees();
-  const wasEmpty = firstDocumentPath(state.tree) === '';
   await loadTree();
-  if (wasEmpty && !state.currentFile && state.tree.length > 0) await openFirstDocument();
+  // A merge that brought the first documents has loaded the tree before.
+  const isOutOfDate = saysNoDocuments() && firstDocumentPath(state.tree) !== '';
+  if (isOutOfDate && !state.currentFile) await openFirstDocument();
   await loadGitStatus();
   await followCommits();
   await followMissingDocument();

@@ -90,6 +90,10 @@ test('a writer reads first where their text is, and what to do next', () => {
     [refusal('preflight', 'Set your name first.'), /saved on this computer. Set your name first/],
     [failedAt('fetch', failedCommand('fatal: Authentication failed')), /sign in to Git again/],
     [
+      failedAt('rebase remote', failedCommand('usage: git merge-tree <base-tree> <branch1>')),
+      /saved on this computer.*Install Git 2/,
+    ],
+    [
       failedAt('add', failedCommand('fatal: a: Permission denied')),
       /was denied.*saved on this computer.*Try again/,
     ],

@@ -52,6 +52,9 @@ const DAMAGED =
 /** The same of a disk: that of the remote may be full, too. */
 const DISK_FULL = /^(?!.*\bremote\b).*(?:no space left on device|disk quota exceeded)/im;
 
+/** What a Git before 2.38 answers to the merge of a sync. SSH and helpers may lack an option, too. */
+const TOO_OLD = /^usage: git merge-tree/m;
+
 /** What Git says when the remote branch has moved since this one was compared with it. */
 const OVERTAKEN = /\((?:fetch first|non-fast-forward|stale info)\)|is at \w+ but expected/;
 
@@ -94,6 +97,7 @@ function meaningOf(error: unknown, language: MessageLanguage): string {
   if (step === 'push' && OVERTAKEN.test(said)) {
     return translate('help.refused', { reason: translate('error.overtaken') });
   }
+  if (TOO_OLD.test(said)) return translate('help.oldGit');
   if (lockInTheWay(error)) return translate('help.locked');
   if (DAMAGED.test(said)) return translate('help.damaged');
   if (DISK_FULL.test(said || textProperty(error, 'message'))) return translate('help.diskFull');

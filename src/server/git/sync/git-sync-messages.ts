@@ -49,8 +49,12 @@ const GIT_SYNC_MESSAGES = messageCatalog({
     '你的修改已保存在本机，但远端没有接收。给 AI Agent 的提示词说明了原因。如果其中包含密码或过大的文件，请将其移除后再次发布。如果恰好有人同时发布，重试即可；否则请向仓库管理者确认你能否发布到此分支。',
   ],
   'help.signIn': [
-    'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, then try again.',
-    '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，然后重试。',
+    'The remote did not accept your sign-in. Your changes are saved on this computer; sign in to Git again, in a way that it remembers, then try again.',
+    '远端没有接受你的登录信息。你的修改已保存在本机；请重新登录 Git，并让它记住登录信息，然后重试。',
+  ],
+  'help.oldGit': [
+    'Your changes are saved on this computer, but its Git is too old to publish them. Install Git 2.38 or newer, then try again.',
+    '你的修改已保存在本机，但本机的 Git 版本过旧，无法发布。请安装 Git 2.38 或更新版本，然后重试。',
   ],
   'help.remote': [
     'Your changes are saved on this computer, but the remote did not answer as it should. Check your connection and whether you still have access, then try again.',

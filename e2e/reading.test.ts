@@ -112,6 +112,8 @@ test('a reader comes back to the place they left, whatever is drawn above it', a
   await page.waitForSelector('#here');
   await expect.poll(place).toEqual(left);
 
+  // Another window was put to Live.
+  await page.evaluate(() => localStorage.setItem('tessen-mode', 'live'));
   await page.reload();
   await isDrawn();
   await expect.poll(place).toEqual(left);

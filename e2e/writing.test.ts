@@ -241,6 +241,8 @@ test('who writes goes on in their line, whatever they press or open in between',
   await page.keyboard.type(' and');
   for (const mode of ['source', 'preview', 'source']) await page.click(`#mode-${mode}`);
   await page.keyboard.type(' five');
+  // Another window was put to Preview.
+  await page.evaluate(() => localStorage.setItem('tessen-mode', 'preview'));
   await page.reload();
   await page.locator('.cm-content:focus').waitFor();
   await page.keyboard.type(' six');

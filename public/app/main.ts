@@ -93,9 +93,9 @@ completeWorkbenchStartup({
   loadingElement: elements.workbenchLoading,
 });
 focusRestoredTreeItem();
+resumePlace().catch(() => undefined);
 if (state.mode === 'preview' && document.activeElement === document.body) {
   focusActiveDocumentSurface();
 }
-resumePlace().catch(() => undefined);
 guardPageHistory();
 if (state.canEdit) whenIdle(preloadEditor);

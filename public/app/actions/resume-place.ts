@@ -1,5 +1,6 @@
 // A page that is loaded anew lets its writer or reader go on where they were. The stored session is that
 // of all windows, and has the places of the one that went last.
+import type { ViewMode } from '../../../src/types/preferences.js';
 import type { TextRange } from '../../../src/types/source-lines.js';
 import { elements } from '../core/elements.js';
 import { state } from '../core/state.js';
@@ -14,6 +15,8 @@ const STORAGE_KEY = 'tessen-writing-place';
 interface PlaceInFile {
   readonly worktreeId: string;
   readonly path: string;
+  /** That of this window: another one may have been put to another since. */
+  readonly mode?: ViewMode;
 }
 
 interface ReadingPlace extends PlaceInFile {
@@ -28,17 +31,17 @@ interface WritingPlace extends PlaceInFile {
 }
 
 function presentPlace(): ReadingPlace | WritingPlace | null {
-  const { sourceEditor, currentDocument, editorPath, currentWorktreeId: worktreeId } = state;
+  const { mode, sourceEditor, currentDocument, editorPath, currentWorktreeId: worktreeId } = state;
   // A page that is still being loaded has yet to go to the place that it remembers.
   if (!currentDocument) return null;
-  if (!isEditingModeName(state.mode)) {
-    return { worktreeId, path: currentDocument.path, scrollTop: readersScrollTop() };
+  if (!isEditingModeName(mode)) {
+    return { worktreeId, path: currentDocument.path, mode, scrollTop: readersScrollTop() };
   }
   if (!sourceEditor) return null;
   const line = sourceEditor.visibleLine() ?? 1;
   const isWriting = elements.sourceEditor.contains(document.activeElement);
   const selection = isWriting ? sourceEditor.writersRange() : undefined;
-  return { worktreeId, path: editorPath, line, selection };
+  return { worktreeId, path: editorPath, mode, line, selection };
 }
 
 /** For a page that goes, perhaps to load itself anew. */
@@ -66,13 +69,15 @@ export async function resumePlace(): Promise<void> {
   sessionStorage.removeItem(STORAGE_KEY);
   if (!isLoadedAnew() || place?.worktreeId !== state.currentWorktreeId) return;
   if (place.path !== state.currentDocument?.path || state.selectedLines.size > 0) return;
-  const isEditing = isEditingModeName(state.mode);
+  // The version before this one stored no mode.
+  setMode(place.mode ?? state.mode, { persist: false, focus: false });
   if ('scrollTop' in place) {
-    if (!isEditing) showScrollTop(place.scrollTop);
+    showScrollTop(place.scrollTop);
     return;
   }
-  if (!isEditing) return;
   await ensureSourceEditor();
+  // Somebody may have opened another document since.
+  if (place.path !== state.currentDocument?.path) return;
   const { line, selection } = place;
   setMode(state.mode, { persist: false, focus: selection !== undefined });
   if (selection) state.sourceEditor?.selectText(selection);
